@@ -1,0 +1,242 @@
+#include "util/files/operations.h"
+
+#include "util/files/fileerror.h"
+#include "util/files/filereplacement.h"
+#include "util/files/paths.h"
+#include "util/text/patterns.h"
+#include "util/values/compare.h"
+
+#include <QDateTime>
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QStringDecoder>
+
+#include <algorithm>
+#include <cerrno>
+#include <cmath>
+#include <sys/stat.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Plain files in the order of their names. An empty folder would mean the working folder.
+QFileInfoList FilesOf(const QString& folder) {
+    if (folder.isEmpty())
+        return {};
+    return QDir(FromStoredPath(folder)).entryInfoList(QDir::Files, QDir::Name);
+}
+
+// Some network disks keep no time of creation.
+QDateTime CreationTime(const QFileInfo& file) {
+    const QDateTime created = file.birthTime();
+    return created.isValid() ? created : file.lastModified();
+}
+
+bool IsOlder(const QFileInfo& left, const QFileInfo& right) {
+    return CreationTime(left) < CreationTime(right);
+}
+
+// The number at the end of a name's free part: "" is the first file, "2024" no number of ours.
+int FileNumber(QStringView freePart) {
+    qsizetype start = freePart.size();
+    while (start > 0 && freePart[start - 1].isDigit())
+        --start;
+    const QStringView digits = freePart.sliced(start);
+    const int number = digits.isEmpty() ? 1 : digits.toInt();
+    return number < 99 ? number : 0;
+}
+
+bool IsSameFile(const QString& left, const QString& right) {
+    struct stat first;
+    struct stat second;
+    return ::stat(QFile::encodeName(left).constData(), &first) == 0 &&
+           ::stat(QFile::encodeName(right).constData(), &second) == 0 &&
+           first.st_dev == second.st_dev && first.st_ino == second.st_ino;
+}
+
+void OpenForReading(QFile& file) {
+    errno = 0;
+    if (!file.open(QIODevice::ReadOnly))
+        throw FileError(u"Не удалось открыть файл \"%1\""_s.arg(file.fileName()), errno);
+}
+
+FileError ReadError(const QString& path, int systemError) {
+    return FileError(u"Не удалось прочитать файл \"%1\""_s.arg(path), systemError);
+}
+
+void CopyContents(const QString& source, const QString& target) {
+    if (IsSameFile(source, target))
+        throw FileError(u"Файл \"%1\" нельзя скопировать в самого себя"_s.arg(source));
+    QFile from(source);
+    OpenForReading(from);
+    FileReplacement to(target);
+    if (!QFileInfo::exists(target))
+        to.TakePermissionsOf(source);
+    QByteArray piece(1 << 20, Qt::Uninitialized);
+    errno = 0;
+    while (const qint64 size = from.read(piece.data(), piece.size())) {
+        if (size < 0)
+            throw ReadError(source, errno);
+        to.Write(QByteArrayView(piece).first(size));
+        errno = 0;
+    }
+    to.Commit();
+}
+
+bool MakeTargetFolder(const QString& folder, const CopyTexts& texts) {
+    if (QFileInfo(folder).isDir())
+        return true;
+    if (QFileInfo(GetParentFolder(folder)).isDir() && QDir().mkdir(folder))
+        return true;
+    QString text = u"Путь \"%1\", куда копировать, не найден!"_s.arg(folder);
+    if (IsDrivePath(folder))
+        text += u"\nДиск \"%1\" не существует!"_s.arg(folder.first(3));
+    QString title = texts.statusText;
+    Messages::Installed().ShowMessage(text, texts.icon, title.remove(u"..."_s));
+    return false;
+}
+
+}  // namespace
+
+qint64 GetFileSize(const QString& path, SizeUnit unit) {
+    return std::llrint(double(QFileInfo(FindDataFile(path)).size()) / double(unit));
+}
+
+QString FindFileByMask(const QString& mask, const QStringList& folders,
+                       const FileMaskOptions& options) {
+    for (const QString& folder : folders) {
+        QFileInfoList files = FilesOf(folder);
+        files.removeIf([&](const QFileInfo& file) {
+            return !IsLike(file.fileName(), mask, options.matchCase) ||
+                   IsLike(file.fileName(), options.exclusionMask, options.matchCase);
+        });
+        const auto shortest = std::min_element(
+            files.cbegin(), files.cend(), [](const QFileInfo& left, const QFileInfo& right) {
+                return left.fileName().size() < right.fileName().size();
+            });
+        if (shortest != files.cend())
+            return shortest->filePath();
+    }
+    return {};
+}
+
+QString GetNewestFile(const QString& folder, const QString& extension) {
+    QFileInfoList files = FilesOf(folder);
+    if (!extension.isEmpty())
+        files.removeIf(
+            [&](const QFileInfo& file) { return !Values::SameText(file.suffix(), extension); });
+    const auto newest = std::max_element(files.cbegin(), files.cend(), IsOlder);
+    return newest == files.cend() ? QString() : newest->filePath();
+}
+
+QString GetNextNumberedFileName(const QString& mask, const QString& folder) {
+    const QString searched = folder.isEmpty() ? GetDataFolder() : FromStoredPath(folder);
+    const QString stem = mask.section(u'*', 0, 0);
+    const QString ending = mask.section(u'*', 1);
+    int highest = -1;
+    for (const QFileInfo& file : FilesOf(searched)) {
+        const QString name = file.fileName();
+        const qsizetype freeSize = name.size() - stem.size() - ending.size();
+        if (freeSize >= 0 && name.startsWith(stem, Qt::CaseInsensitive) &&
+            name.endsWith(ending, Qt::CaseInsensitive))
+            highest = qMax(highest, FileNumber(QStringView(name).sliced(stem.size(), freeSize)));
+    }
+    if (highest < 0)
+        return stem + ending;
+    QString next;
+    do
+        next = stem + QString::number(++highest) + ending;
+    while (QFileInfo::exists(CombinePath(searched, next)));
+    return next;
+}
+
+void DeleteFilesByMask(const QString& folder, const QString& mask, const QString& mask2) {
+    for (const QFileInfo& file : FilesOf(folder)) {
+        if (IsLikeAny(file.fileName(), false, {mask, mask2}))
+            QFile::remove(file.filePath());
+    }
+}
+
+bool CopyFileSafe(const QString& source, const QString& target, const CopyTexts& texts,
+                  const CopyWork& copy) {
+    Messages& messages = Messages::Installed();
+    if (!texts.statusText.isEmpty() && !texts.endApp)
+        messages.ShowStatus(texts.statusText, 0.8);
+
+    const QString from = FindDataFile(source);
+    if (from.isEmpty()) {
+        messages.ShowMessage(u"Файл \"%1\" не найден!"_s.arg(source), Messages::Icon::Critical);
+        return false;
+    }
+    const QString to = FromStoredPath(target);
+    if (!MakeTargetFolder(GetFolderOfPath(to), texts))
+        return false;
+    try {
+        copy ? copy(from, to) : CopyContents(from, to);
+    } catch (const std::exception& error) {
+        messages.ShowErrorMessage(u"CopyFileSafe"_s, error);
+        return false;
+    }
+
+    if (!texts.doneText.isEmpty()) {
+        messages.ShowStatus(texts.doneText, texts.endApp ? 0 : 0.8);
+        if (!texts.endApp)
+            messages.ShowStatus(u"Готово"_s);
+    }
+    return true;
+}
+
+bool RenameStoredFile(int linkKind, const QString& newPath, const QString& oldPath, bool ask) {
+    constexpr int fileLink = 1;
+    if (linkKind != fileLink || newPath.isEmpty() || oldPath.isEmpty() ||
+        GetFolderOfPath(newPath) != GetFolderOfPath(oldPath))
+        return false;
+
+    Messages& messages = Messages::Installed();
+    messages.ShowStatus(u"Проверяем существование файла "_s + oldPath);
+    const QString from = FindDataFile(oldPath);
+    const QString to = CombinePath(GetFolderOfPath(from), GetFileNameOfPath(newPath, true));
+    const QString question = u"Переименовать файл в файловой системе с \"%1\" на \"%2\"?"_s;
+    bool renamed = false;
+    if (!from.isEmpty() && !QFileInfo::exists(to) &&
+        (!ask || messages.AskYesNo(question.arg(oldPath, newPath)))) {
+        messages.ShowStatus(u"Переименование файла..."_s);
+        errno = 0;
+        renamed = QFile::rename(from, to);
+        if (!renamed) {
+            const int systemError = errno;
+            const QString text = u"Не удалось переименовать файл \"%1\""_s.arg(oldPath);
+            messages.ShowErrorMessage(u"RenameStoredFile"_s, FileError(text, systemError));
+        }
+    }
+    messages.ShowStatus(u"Готово"_s);
+    return renamed;
+}
+
+QString ReadTextFile(const QString& path) {
+    const QString found = FindDataFile(path);
+    if (found.isEmpty())
+        throw FileError(u"Файл \"%1\" не найден"_s.arg(path));
+    QFile file(found);
+    OpenForReading(file);
+    errno = 0;
+    const QByteArray bytes = file.readAll();
+    if (file.error() != QFileDevice::NoError)
+        throw ReadError(found, errno);
+
+    // Stateless, or a last letter of code page 1251 would pass as the beginning of a longer one.
+    QStringDecoder utf8(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
+    const QString text = utf8(bytes);
+    return utf8.hasError() ? QStringDecoder("windows-1251")(bytes) : text;
+}
+
+QStringList ReadFileLines(const QString& path) {
+    QString text = ReadTextFile(path);
+    text.replace(u"\r\n"_s, u"\n"_s).replace(u'\r', u'\n');
+    QStringList lines = text.split(u'\n');
+    if (lines.last().isEmpty())
+        lines.removeLast();
+    return lines;
+}

@@ -1,0 +1,215 @@
+#include "util/files/operations.h"
+
+#include "util/files/fileerror.h"
+#include "util/files/foldertest.h"
+
+#include <QDir>
+
+#include <chrono>
+#include <csignal>
+#include <sys/resource.h>
+#include <thread>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+using Files = FolderTest;
+
+/// No file grows beyond it meanwhile, as on a full disk.
+class FullDisk {
+public:
+    explicit FullDisk(rlim_t bytes) : m_previousHandler(std::signal(SIGXFSZ, SIG_IGN)) {
+        ::getrlimit(RLIMIT_FSIZE, &m_previous);
+        const rlimit limit{bytes, m_previous.rlim_max};
+        ::setrlimit(RLIMIT_FSIZE, &limit);
+    }
+    ~FullDisk() {
+        ::setrlimit(RLIMIT_FSIZE, &m_previous);
+        std::signal(SIGXFSZ, m_previousHandler);
+    }
+
+private:
+    void (*m_previousHandler)(int);
+    rlimit m_previous;
+};
+
+}  // namespace
+
+TEST_F(Files, SizesAreRoundedHalfToEven) {
+    Write("a", QByteArray(1536, 'x'));
+    Write("b", QByteArray(2560, 'x'));
+    EXPECT_EQ(GetFileSize(Path("a"), SizeUnit::Bytes), 1536);
+    EXPECT_EQ(GetFileSize(Path("a"), SizeUnit::Kb), 2);
+    EXPECT_EQ(GetFileSize(Path("b"), SizeUnit::Kb), 2);
+    EXPECT_EQ(GetFileSize(Path("none"), SizeUnit::Kb), 0);
+    EXPECT_EQ(GetFileSize(Folder(), SizeUnit::Bytes), 0) << "a folder is no file";
+}
+
+TEST_F(Files, TheShortestNameOfTheFirstFolderWithAMatchIsFound) {
+    for (const char* folder : {"empty", "templates", "more"})
+        ASSERT_TRUE(QDir().mkdir(Path(folder)));
+    Write("templates/Шаблон пациента.htm");
+    Write("templates/ШАБЛОН.htm");
+    Write("templates/шаблон.doc");
+    Write("more/шаблон1.doc");
+    const QStringList folders = {{}, Path("none"), Path("empty"), Path("templates"), Path("more")};
+    const QString mask = u"*шаблон*.htm"_s;
+    EXPECT_EQ(FindFileByMask(mask, folders), Path("templates/ШАБЛОН.htm"));
+    EXPECT_EQ(FindFileByMask(mask, folders, {.exclusionMask = u"шаблон.*"_s}),
+              Path("templates/Шаблон пациента.htm"));
+    EXPECT_EQ(FindFileByMask(mask, folders, {.matchCase = true}), QString());
+    EXPECT_EQ(FindFileByMask(u"шаблон#.doc"_s, folders), Path("more/шаблон1.doc"));
+}
+
+TEST_F(Files, TheNewestGoesByItsCreation) {
+    for (const char* name : {"c.bak", "a.BAK", "b.mdb"}) {
+        Write(name);
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+    EXPECT_EQ(GetNewestFile(Folder()), Path("b.mdb"));
+    EXPECT_EQ(GetNewestFile(Folder(), u"bak"_s), Path("a.BAK"));
+    EXPECT_EQ(GetNewestFile(Folder(), u"ldb"_s), QString());
+    EXPECT_EQ(GetNewestFile({}), QString());
+}
+
+TEST_F(Files, ANumberedNameIsAlwaysFree) {
+    const struct {
+        std::vector<const char*> existing;
+        const char* next;
+    } cases[] = {
+        {{}, "New.mdb"},
+        {{"New.mdb"}, "New2.mdb"},
+        {{"new7.mdb", "New 3.mdb", "New2024.mdb", "New9.doc"}, "New8.mdb"},
+        {{"New98.mdb", "New99.mdb"}, "New100.mdb"},
+    };
+    for (const auto& c : cases) {
+        for (const char* name : c.existing)
+            Write(name);
+        EXPECT_EQ(GetNextNumberedFileName(u"New*.mdb"_s).toStdString(), c.next);
+        for (const char* name : c.existing)
+            QFile::remove(Path(name));
+    }
+}
+
+TEST_F(Files, OnlyTheFoldersOwnFilesAreDeletedByMask) {
+    ASSERT_TRUE(QDir().mkdir(Path("temp_dir.old")));
+    for (const char* name : {"TEMP_a.jpg", "tempdb1.mdb", "temp_dir.old/temp_b.jpg", "Clinic.mdb"})
+        Write(name);
+    QFile::setPermissions(Path("TEMP_a.jpg"), QFile::ReadOwner);
+    DeleteFilesByMask(Folder(), u"temp_*.???"_s, u"tempdb*.mdb"_s);
+    EXPECT_EQ(Names(), "Clinic.mdb temp_dir.old");
+    EXPECT_EQ(Read("temp_dir.old/temp_b.jpg"), "x");
+
+    const QString workingFolder = QDir::currentPath();
+    QDir::setCurrent(Folder());
+    DeleteFilesByMask({}, u"*"_s);
+    QDir::setCurrent(workingFolder);
+    EXPECT_EQ(Read("Clinic.mdb"), "x") << "no folder is not the working folder";
+}
+
+TEST_F(Files, ACopyReplacesItsTargetAndTellsTheUser) {
+    Write("Clinic.mdb", "new");
+    Write("old.mdb", "old");
+    const CopyTexts texts = {.statusText = u"Копируем..."_s, .doneText = u"Копия создана"_s};
+    EXPECT_TRUE(CopyFileSafe(Path("Clinic.mdb"), Path("old.mdb"), texts));
+    EXPECT_EQ(Read("old.mdb"), "new");
+    EXPECT_EQ(messages.statuses.join(u'|'), u"Копируем...|Копия создана|Готово"_s);
+
+    messages.statuses.clear();
+    EXPECT_TRUE(CopyFileSafe(Path("Clinic.mdb"), Path("old.mdb"),
+                             {.statusText = u"…"_s, .doneText = u"Копия"_s, .endApp = true}));
+    EXPECT_EQ(messages.statuses.join(u'|'), u"Копия"_s);
+    EXPECT_EQ(Names(), "Clinic.mdb old.mdb");
+}
+
+TEST_F(Files, ACopyMakesTheLastFolderAndKeepsPrivateFilesPrivate) {
+    Write("Clinic.mdb");
+    QFile::setPermissions(Path("Clinic.mdb"), QFile::ReadOwner | QFile::WriteOwner);
+    EXPECT_TRUE(CopyFileSafe(u"Clinic.mdb"_s, Path("Backups\\1.mdb")));
+    EXPECT_EQ(Read("Backups/1.mdb"), "x");
+    const auto others = QFile::ReadGroup | QFile::ReadOther;
+    EXPECT_FALSE(QFile::permissions(Path("Backups/1.mdb")) & others);
+}
+
+TEST_F(Files, AFailedCopyLeavesTheOldTarget) {
+    Write("big.mdb", QByteArray(3 << 20, 'x'));
+    Write("old.mdb", "old");
+    {
+        const FullDisk disk(2 << 20);
+        EXPECT_FALSE(CopyFileSafe(Path("big.mdb"), Path("old.mdb")));
+    }
+    EXPECT_FALSE(CopyFileSafe(u"/proc/self/mem"_s, Path("old.mdb"))) << "unreadable";
+    EXPECT_EQ(messages.boxes.size(), 2) << messages.boxes.join(u'\n').toStdString();
+    EXPECT_EQ(Read("old.mdb"), "old");
+    EXPECT_EQ(Names(), "big.mdb old.mdb");
+}
+
+TEST_F(Files, AFileIsNotCopiedOntoItself) {
+    Write("Clinic.mdb", "patients");
+    ASSERT_TRUE(QFile::link(Path("Clinic.mdb"), Path("link.mdb")));
+    EXPECT_FALSE(CopyFileSafe(Path("Clinic.mdb"), Path("link.mdb")));
+    EXPECT_FALSE(CopyFileSafe(Path("link.mdb"), Path("./Clinic.mdb")));
+    EXPECT_EQ(Read("Clinic.mdb"), "patients");
+    EXPECT_EQ(messages.boxes.size(), 2);
+}
+
+TEST_F(Files, ACopyWithoutSourceOrFolderIsToldInWords) {
+    Write("Clinic.mdb");
+    const CopyTexts texts = {.statusText = u"Резервное копирование..."_s};
+    EXPECT_FALSE(CopyFileSafe(u"/no.mdb"_s, Path("1.mdb"), texts));
+    EXPECT_FALSE(CopyFileSafe(Path("Clinic.mdb"), u"C:\\Backups\\1.mdb"_s, texts));
+    EXPECT_FALSE(CopyFileSafe(Path("Clinic.mdb"), u"/no/folder/1.mdb"_s));
+    EXPECT_EQ(messages.boxes.join(u'\n').toStdString(),
+              "|Файл \"/no.mdb\" не найден!\n"
+              "Резервное копирование|Путь \"C:/Backups/\", куда копировать, не найден!\n"
+              "Диск \"C:/\" не существует!\n"
+              "|Путь \"/no/folder/\", куда копировать, не найден!");
+    EXPECT_EQ(Names(), "Clinic.mdb");
+}
+
+TEST_F(Files, AStoredFileFollowsItsFieldOnlyToAFreeName) {
+    const struct {
+        const char *name, *newName;
+        int linkKind;
+        bool answer, renamed;
+    } cases[] = {
+        {"renamed", "new.jpg", 1, true, true},
+        {"refused by the user", "new.jpg", 1, false, false},
+        {"no file link", "new.jpg", 2, true, false},
+        {"taken name", "taken.jpg", 1, true, false},
+        {"other folder", "sub/new.jpg", 1, true, false},
+        {"emptied field", "", 1, true, false},
+    };
+    ASSERT_TRUE(QDir().mkdir(Path("sub")));
+    for (const auto& c : cases) {
+        Write("old.jpg", "old");
+        Write("taken.jpg", "taken");
+        messages.answer = c.answer;
+        const QString newPath = *c.newName ? Path(c.newName) : QString();
+        EXPECT_EQ(RenameStoredFile(c.linkKind, newPath, Path("old.jpg"), true), c.renamed)
+            << c.name;
+        EXPECT_EQ(Read(c.renamed ? "new.jpg" : "old.jpg"), "old") << c.name;
+        EXPECT_EQ(Read("taken.jpg"), "taken") << c.name;
+        QFile::remove(Path("new.jpg"));
+    }
+}
+
+TEST_F(Files, TextsAreReadInTheirEncodingAndLines) {
+    const struct {
+        const char *name, *bytes, *lines;
+    } cases[] = {
+        {"UTF-8", "Приём\r\nврача", "Приём|врача"},
+        {"byte order mark", "\xEF\xBB\xBFПриём", "Приём"},
+        {"code page 1251", "\xCF\xF0\xE8\xB8\xEC", "Приём"},
+        {"1251, only the last letter Russian", "abc \xDF", "abc Я"},
+        {"every line end", "a\r\nb\rc\n\nd\n", "a|b|c||d"},
+        {"empty", "", ""},
+    };
+    for (const auto& c : cases) {
+        Write("text", c.bytes);
+        EXPECT_EQ(ReadFileLines(Path("text")).join(u'|').toStdString(), c.lines) << c.name;
+    }
+    EXPECT_THROW(ReadFileLines(Path("none")), FileError);
+    EXPECT_THROW(ReadTextFile(u"/proc/self/mem"_s), FileError) << "half a file is no file";
+}

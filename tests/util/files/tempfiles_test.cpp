@@ -1,0 +1,24 @@
+#include "util/files/tempfiles.h"
+
+#include "foldertest.h"
+
+#include <QDateTime>
+
+using TempFiles = FolderTest;
+
+TEST_F(TempFiles, OfOthersThatAreStillAtWorkStay) {
+    const auto writeHoursAgo = [&](const char* name, int hours) {
+        Write(name);
+        QFile file(Path(name));
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+        ASSERT_TRUE(file.setFileTime(QDateTime::currentDateTime().addSecs(-3600 * hours),
+                                     QFileDevice::FileModificationTime));
+    };
+    writeHoursAgo("temp_new.doc", 23);
+    writeHoursAgo("temp_old.doc", 25);
+    writeHoursAgo("temp_old.mdb", 25);
+    writeHoursAgo("tempdb1.mdb", 25);
+    writeHoursAgo("template.doc", 25);
+    DeleteTempFiles();
+    EXPECT_EQ(Names(), "temp_new.doc temp_old.mdb tempdb1.mdb template.doc");
+}
