@@ -1,0 +1,284 @@
+#include "data/dberror.h"
+#include "data/jet/builder.h"
+#include "data/schema.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+/// FROM: tables get aliases of their own, simple views are put in the place of their names, so
+/// that SQLite sees one flat join and can look rows up by their keys through any depth of views.
+namespace Jet {
+
+namespace {
+
+QByteArray Bracketed(const QString& name) {
+    return '[' + name.toUtf8() + ']';
+}
+
+QByteArray AllOf(const std::vector<QByteArray>& conditions) {
+    return conditions.empty() ? QByteArray("1") : Balanced(conditions, " AND ");
+}
+
+/// A view that is no more than a choice of rows and columns.
+bool CanBePutIn(const Query& query) {
+    if (query.selects.size() != 1)
+        return false;
+    const Select& select = query.selects.front();
+    return select.from && !select.distinct && !select.top && select.groupBy.empty() &&
+           !select.having && std::none_of(select.items.begin(), select.items.end(), [](auto& item) {
+               return HasTotal(item.expression);
+           });
+}
+
+void Append(std::vector<QByteArray>& to, const std::vector<QByteArray>& from) {
+    to.insert(to.end(), from.begin(), from.end());
+}
+
+/// Whether a text names a column of one of these sources. A literal that looks like an alias only
+/// costs the short cut that was asked for.
+bool Mentions(const QByteArray& text, const std::vector<int>& sources, size_t first,
+              const Level& level) {
+    for (size_t i = first; i < sources.size(); ++i) {
+        if (text.contains(level.sources[sources[i]].alias + '.'))
+            return true;
+    }
+    return false;
+}
+
+/// Calculated columns are Null, like stored ones, where an outer join found no row.
+void AllowMissingRow(From& side) {
+    for (Place& place : side.places) {
+        for (Column& column : place.columns) {
+            Typed& value = column.value;
+            if (value.direct)
+                continue;
+            value.sql = "(CASE WHEN " + side.present + " IS NOT NULL THEN " +
+                        Converted(value, value.type) + " END)";
+            value.truth = false;
+        }
+    }
+}
+
+}  // namespace
+
+QByteArray StoredSource::KeyText() const {
+    return alias + '.' + Bracketed(key);
+}
+
+From Builder::BuildFrom(const Source& source, Scope* outer, Level& level) {
+    switch (source.kind) {
+        case Source::Kind::Join:
+            return JoinFrom(source, outer, level);
+        case Source::Kind::Subselect:
+            level.subselects = true;
+            return ViewFrom(source.alias, *source.query, outer, level);
+        case Source::Kind::Table:
+            break;
+    }
+    if (m_schema.FindTable(source.name))
+        return TableFrom(source, level);
+    const SchemaView* view = m_schema.FindView(source.name);
+    if (!view)
+        throw DbError::NoTable(source.name);
+    if (!view->query)
+        throw DbError::Syntax(u"текст запроса '%1' не читается"_s.arg(view->name));
+    if (m_views.contains(view->name))
+        throw DbError::Syntax(u"запрос '%1' обращается сам к себе"_s.arg(view->name));
+    m_views.append(view->name);
+    From from =
+        ViewFrom(source.alias.isEmpty() ? view->name : source.alias, *view->query, nullptr, level);
+    m_views.removeLast();
+    return from;
+}
+
+From Builder::TableFrom(const Source& source, Level& level) {
+    const SchemaTable& table = *m_schema.FindTable(source.name);
+    Read(table.name);
+    const int index = int(level.sources.size());
+    const QByteArray alias = 't' + QByteArray::number(m_aliases++);
+    level.sources.push_back({table.name, table.key, alias, {}});
+
+    From from;
+    from.head = Bracketed(table.name) + " AS " + alias;
+    from.sources = {index};
+    from.present = table.key.isEmpty() ? QByteArray("1") : level.sources.back().KeyText();
+    Place place{source.alias.isEmpty() ? table.name : source.alias, {}};
+    for (const SchemaColumn& column : table.columns) {
+        Typed value =
+            Typed::Calculated(alias + '.' + Bracketed(column.name), column.type, column.size);
+        value.direct = true;
+        value.table = table.name;
+        value.field = column.name;
+        value.source = index;
+        value.counter = column.counter;
+        value.indexed = column.indexed;
+        place.columns.push_back({column.name, value});
+    }
+    from.places.push_back(std::move(place));
+    return from;
+}
+
+From Builder::ViewFrom(const QString& name, const Query& query, Scope* outer, Level& level) {
+    if (!CanBePutIn(query))
+        return DerivedFrom(name, query, outer, level);
+    const Select& select = query.selects.front();
+    From from = BuildFrom(*select.from, outer, level);
+    Scope scope{&from.places, outer, &select};
+    Place place{name, BuildItems(select, scope)};
+    if (std::any_of(select.items.begin(), select.items.end(),
+                    [](auto& item) { return HasSubselect(item.expression); }))
+        level.subselects = true;
+    scope.outputs = place.columns;
+    if (select.where)
+        from.conditions.push_back(Truth(Write(*select.where, scope)));
+    if (!query.orderBy.empty())
+        from.order = BuildOrder(query.orderBy, scope);
+    from.places = {std::move(place)};
+    return from;
+}
+
+From Builder::DerivedFrom(const QString& name, const Query& query, Scope* outer, Level& level) {
+    Derived derived = BuildDerived(query, outer, Ordered::Outside);
+    level.derived = true;
+    const QByteArray alias = 's' + QByteArray::number(m_aliases++);
+    From from;
+    from.lookUpsOnly = false;
+    from.head = "(SELECT *, 1 AS present FROM (" + derived.text + ")) AS " + alias;
+    from.present = alias + ".present";
+    for (Column& column : derived.columns)
+        column.value.sql = alias + '.' + column.value.sql;
+    for (Order& order : derived.order)
+        order.key = alias + '.' + order.key;
+    from.places.push_back({name, std::move(derived.columns)});
+    from.order = std::move(derived.order);
+    return from;
+}
+
+From Builder::JoinFrom(const Source& source, Scope* outer, Level& level) {
+    From left = BuildFrom(source.sides[0], outer, level);
+    From right = BuildFrom(source.sides[1], outer, level);
+    if (source.join == Source::Join::Full) {
+        Enclose(left, level);
+        Enclose(right, level);
+    }
+    std::vector<Place> places = left.places;
+    places.insert(places.end(), right.places.begin(), right.places.end());
+    Scope scope{&places, outer};
+    const Expression* on = source.on ? &*source.on : nullptr;
+
+    // A right join is a left join written the other way round; the columns keep their order.
+    const bool turned = source.join == Source::Join::Right;
+    const size_t leftPlaces = left.places.size();
+    From joined =
+        turned ? Joined(std::move(right), std::move(left), Source::Join::Left, on, scope, level)
+               : Joined(std::move(left), std::move(right), source.join, on, scope, level);
+    if (turned)
+        std::rotate(joined.places.begin(), joined.places.end() - leftPlaces, joined.places.end());
+    return joined;
+}
+
+void Builder::Enclose(From& side, Level& level) {
+    if (side.conditions.empty())
+        return;
+    const QByteArray alias = 's' + QByteArray::number(m_aliases++);
+    QByteArray columns;
+    int count = 0;
+    for (Place& place : side.places) {
+        for (Column& column : place.columns) {
+            const QByteArray name = 'c' + QByteArray::number(count++);
+            columns += Converted(column.value, column.value.type) + " AS " + name + ", ";
+            column.value.sql = alias + '.' + name;
+            column.value.truth = false;
+            column.value.direct = true;
+            column.value.source = -1;
+        }
+    }
+    side.head = "(SELECT " + columns + "1 AS present FROM " + side.Text() + " WHERE " +
+                AllOf(side.conditions) + ") AS " + alias;
+    side.tail.clear();
+    side.present = alias + ".present";
+    side.conditions.clear();
+    side.order.clear();
+    side.sources.clear();
+    side.lookUpsOnly = false;
+    level.derived = true;
+}
+
+From Builder::Joined(From kept, From other, Source::Join join, const Expression* on, Scope& scope,
+                     Level& level) {
+    const bool outerJoin = join == Source::Join::Left || join == Source::Join::Full;
+    std::vector<QByteArray> conditions;
+    if (on)
+        conditions.push_back(Truth(Write(*on, scope)));
+    if (outerJoin) {
+        Append(conditions, other.conditions);
+        other.conditions.clear();
+    }
+    const QByteArray condition = AllOf(conditions);
+    // What is looked up behind the other side's first table can follow the whole join.
+    const bool flat = !outerJoin || other.tail.isEmpty() ||
+                      (join == Source::Join::Left && other.lookUpsOnly &&
+                       !Mentions(condition, other.sources, 1, level));
+    bool lookUp = false;
+    if (on && flat && !other.sources.empty() && join != Source::Join::Full) {
+        StoredSource& root = level.sources[other.sources.front()];
+        lookUp = other.lookUpsOnly && !Mentions(condition, other.sources, 1, level) &&
+                 FindsOneRow(*on, root, other.sources.front(), scope, other, level);
+        if (lookUp)
+            root.determinedBy = condition;
+    }
+
+    From result;
+    result.head = kept.head;
+    result.lookUpsOnly = kept.lookUpsOnly && lookUp && join == Source::Join::Left;
+    const QByteArray outerWord = join == Source::Join::Full ? " FULL JOIN " : " LEFT JOIN ";
+    if (!flat)
+        result.tail = kept.tail + outerWord + '(' + other.Text() + ") ON " + condition;
+    else if (outerJoin)
+        result.tail = kept.tail + outerWord + other.head + " ON " + condition + other.tail;
+    else
+        result.tail = kept.tail + " JOIN " + other.Text();
+    if (outerJoin)
+        AllowMissingRow(other);
+    else
+        Append(kept.conditions, conditions);
+    result.present = kept.present;
+    if (join == Source::Join::Full) {
+        AllowMissingRow(kept);
+        result.present = "COALESCE(" + kept.present + ", " + other.present + ')';
+    }
+
+    result.places = std::move(kept.places);
+    std::move(other.places.begin(), other.places.end(), std::back_inserter(result.places));
+    result.conditions = std::move(kept.conditions);
+    Append(result.conditions, other.conditions);
+    result.order = std::move(kept.order);
+    result.sources = std::move(kept.sources);
+    result.sources.insert(result.sources.end(), other.sources.begin(), other.sources.end());
+    return result;
+}
+
+bool Builder::FindsOneRow(const Expression& on, const StoredSource& root, int index, Scope& scope,
+                          const From& side, const Level& level) {
+    if (on.kind != Expression::Kind::Operation)
+        return false;
+    if (on.op == Operator::And)
+        return std::any_of(on.arguments.begin(), on.arguments.end(), [&](const Expression& part) {
+            return FindsOneRow(part, root, index, scope, side, level);
+        });
+    if (on.op != Operator::Equal)
+        return false;
+    const Typed left = Write(on.arguments[0], scope);
+    const Typed right = Write(on.arguments[1], scope);
+    const auto isKey = [&](const Typed& value) {
+        return value.direct && value.source == index && value.field == root.key;
+    };
+    // The other side is a plain field, so a missing row there finds none here.
+    const auto isElsewhere = [&](const Typed& value) {
+        return value.direct && value.source >= 0 && !Mentions(value.sql, side.sources, 0, level);
+    };
+    return (isKey(left) && isElsewhere(right)) || (isKey(right) && isElsewhere(left));
+}
+
+}  // namespace Jet

@@ -1,0 +1,76 @@
+#include "data/sqlite/fieldrule.h"
+#include "data/sqlite/functiontables.h"
+#include "util/values/date.h"
+#include "util/values/number.h"
+#include "util/values/value.h"
+
+namespace {
+
+std::variant<sqlite3_value*, QString> Text(TypedValue value) {
+    if (sqlite3_value_type(value.value) == SQLITE_TEXT)
+        return value.value;
+    return Values::ToText(value.ToVariant());
+}
+
+/// Null when the text does not read as that type.
+template <int type>
+StoredValue Read(QString text) {
+    const std::optional<QVariant> value = Values::Convert(text, type);
+    return value ? ToStored(*value) : nullptr;
+}
+
+bool IsNumeric(TypedValue value) {
+    if (Ado::IsText(value.type))
+        return Values::ReadNumber(value.ToVariant().toString()).has_value();
+    return !value.IsNull() && (Ado::IsNumber(value.type) || value.type == Ado::Boolean);
+}
+
+bool IsDate(TypedValue value) {
+    if (Ado::IsText(value.type))
+        return Values::ReadDate(value.ToVariant().toString()).has_value();
+    return !value.IsNull() && Ado::IsDate(value.type);
+}
+
+/// Whether the value already lies there as the field keeps it. May say no to one that does.
+bool Fits(TypedValue value, qint64 fieldType, qint64 size) {
+    switch (sqlite3_value_type(value.value)) {
+        case SQLITE_TEXT:
+            // A character has one byte at least.
+            return Ado::IsText(int(fieldType)) && sqlite3_value_bytes(value.value) <= size;
+        case SQLITE_INTEGER: {
+            const qint64 number = sqlite3_value_int64(value.value);
+            return value.type == fieldType &&
+                   (fieldType == Ado::Boolean ? number == 0 || number == -1
+                                              : number == int(number));
+        }
+        case SQLITE_FLOAT:
+            return value.type == fieldType && fieldType == Ado::Double;
+        default:
+            return false;
+    }
+}
+
+std::variant<sqlite3_value*, StoredValue> Store(TypedValue value, qint64 fieldType, qint64 size,
+                                                bool nullable, std::string_view field) {
+    if (Fits(value, fieldType, size))
+        return value.value;
+    const FieldRule rule{QString::fromUtf8(field), int(fieldType), int(size), nullable};
+    return ToStored(ConvertFor(rule, value.ToVariant()));
+}
+
+constexpr SqlFunction functions[] = {
+    DefineSql<Text>("jet_text"),
+    DefineSql<Text>("jet_format"),  // without a pattern
+    DefineSql<Read<Ado::Double>>("jet_number"),
+    DefineSql<Read<Ado::Date>>("jet_date"),
+    DefineSql<Read<Ado::Boolean>>("jet_boolean"),
+    DefineSql<IsNumeric, Nulls::ArePassed>("jet_isnumeric"),
+    DefineSql<IsDate, Nulls::ArePassed>("jet_isdate"),
+    DefineSql<Store, Nulls::ArePassed>("jet_store"),
+};
+
+}  // namespace
+
+std::span<const SqlFunction> Conversions() {
+    return functions;
+}

@@ -1,0 +1,157 @@
+#include "data/sqlite/database.h"
+
+#include "data/sqlite/functions.h"
+#include "data/sqlite/statement.h"
+
+#include <QDir>
+
+#include <sqlite3.h>
+
+#include <algorithm>
+#include <utility>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int busyTimeout = 5000;
+
+// Rollback journal: the file may lie on a network share and is copied as one file. EXTRA also
+// syncs the folder once the journal is gone, or a power cut would undo the last save.
+constexpr char settings[] =
+    "PRAGMA journal_mode = DELETE;"
+    "PRAGMA synchronous = EXTRA;"
+    "PRAGMA foreign_keys = OFF;"
+    "PRAGMA trusted_schema = OFF;";
+
+int OpenFlags(Database::Access access) {
+    switch (access) {
+        case Database::Access::ReadOnly:
+            return SQLITE_OPEN_READONLY;
+        case Database::Access::Create:
+            return SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
+        default:
+            return SQLITE_OPEN_READWRITE;
+    }
+}
+
+/// An absolute path: SQLite reads "file:.." as an address, and an empty name as a passing
+/// database that is gone when it is closed.
+QByteArray FileName(const QString& path) {
+    return path == u":memory:" ? path.toUtf8() : QDir().absoluteFilePath(path).toUtf8();
+}
+
+QString OwnText(int primaryCode) {
+    switch (primaryCode) {
+        case SQLITE_NOTADB:
+        case SQLITE_CORRUPT:
+            return u"Файл базы данных повреждён. Восстановите его из резервной копии."_s;
+        case SQLITE_FULL:
+            return u"На диске не хватает места, данные не записаны."_s;
+        case SQLITE_IOERR:
+            return u"Не удаётся прочитать или записать файл базы данных. Проверьте диск и "
+                   u"подключение к сети."_s;
+        case SQLITE_CANTOPEN:
+            return u"Не удаётся открыть файл базы данных или его журнал. Проверьте, что папка "
+                   u"существует и доступна для записи."_s;
+        case SQLITE_NOMEM:
+            return u"Не хватает памяти, чтобы выполнить команду."_s;
+        default:
+            return {};
+    }
+}
+
+/// SQLite tells its limits by text alone.
+bool TellsLimit(const QString& message) {
+    constexpr QLatin1StringView limits[] = {
+        "too many "_L1,
+        "at most "_L1,
+        "Expression tree is too large"_L1,
+        "parser stack overflow"_L1,
+        "variable number must be between"_L1,
+    };
+    return std::any_of(std::begin(limits), std::end(limits),
+                       [&](QLatin1StringView limit) { return message.startsWith(limit); });
+}
+
+/// SQLite names the fields ("tblMain.City, tblMain.Street"); people and callers know the index.
+QString UniqueIndex(Database& database, const QString& table, const QString& fields) {
+    Statement search(database,
+                     "SELECT name FROM pragma_index_list(?1) AS list WHERE ?2 = "
+                     "(SELECT group_concat(?1 || '.' || name, ', ') "
+                     "FROM pragma_index_info(list.name))");
+    search.BindText(1, table);
+    search.BindText(2, fields);
+    const StatementReset reset(search);
+    const QString name = search.Step() ? search.Text(0) : fields;
+    return name.startsWith(table + u'.') ? name.sliced(table.size() + 1) : name;
+}
+
+DbError ConstraintError(Database& database, int code, const QString& message) {
+    const QString fields = message.sliced(message.indexOf(u": ") + 2);
+    const QString table = fields.left(fields.indexOf(u'.'));
+    switch (code) {
+        case SQLITE_CONSTRAINT_NOTNULL:
+            return DbError::Required(fields.sliced(table.size() + 1));
+        case SQLITE_CONSTRAINT_PRIMARYKEY:
+        case SQLITE_CONSTRAINT_ROWID:
+            return DbError::Duplicate(u"PrimaryKey"_s, table);
+        default:
+            return DbError::Duplicate(UniqueIndex(database, table, fields), table);
+    }
+}
+
+}  // namespace
+
+void Database::Closer::operator()(sqlite3* database) const {
+    sqlite3_close_v2(database);
+}
+
+Database::Database(const QString& path, Access access) {
+    sqlite3* handle = nullptr;
+    // One thread uses a connection.
+    const int code = sqlite3_open_v2(FileName(path).constData(), &handle,
+                                     OpenFlags(access) | SQLITE_OPEN_NOMUTEX, nullptr);
+    m_handle.reset(handle);
+    if (code != SQLITE_OK)
+        throw Error(code);
+    sqlite3_extended_result_codes(handle, 1);
+    sqlite3_busy_timeout(handle, busyTimeout);
+    RegisterFunctions(handle, &m_failure);
+    Run(settings);
+}
+
+void Database::Run(const QByteArray& sql) {
+    const int code = sqlite3_exec(Handle(), sql.constData(), nullptr, nullptr, nullptr);
+    if (code != SQLITE_OK)
+        throw Error(code);
+}
+
+DbError Database::Error(int code) {
+    if (const auto failure = std::exchange(m_failure, std::nullopt))
+        return *failure;
+
+    const int primaryCode = code & 0xff;
+    const QString message = QString::fromUtf8(sqlite3_errmsg(Handle()));
+    switch (code) {
+        case SQLITE_CONSTRAINT_NOTNULL:
+        case SQLITE_CONSTRAINT_PRIMARYKEY:
+        case SQLITE_CONSTRAINT_ROWID:
+        case SQLITE_CONSTRAINT_UNIQUE:
+            return ConstraintError(*this, code, message);
+    }
+    switch (primaryCode) {
+        case SQLITE_BUSY:
+        case SQLITE_LOCKED:
+            return DbError::Locked({});
+        case SQLITE_READONLY:
+            return DbError::ReadOnly(u"Файл базы данных защищён от записи."_s);
+        case SQLITE_TOOBIG:
+            return DbError::TooComplex();
+        default:
+            if (TellsLimit(message))
+                return DbError::TooComplex();
+    }
+    const QString text = OwnText(primaryCode);
+    return {DbError::Kind::Other, text.isEmpty() ? message : text};
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "data/dberror.h"
+
+#include <QByteArray>
+#include <QString>
+
+#include <memory>
+#include <optional>
+
+struct sqlite3;
+
+/// An open database file: SQLite's handle with our text order, functions and settings. Knows
+/// nothing of the dialect.
+class Database {
+public:
+    enum class Access { ReadWrite, ReadOnly, Create };
+
+    /// Opens the file; the caller has looked at its kind before. `Create` expects no file there.
+    explicit Database(const QString& path, Access access = Access::ReadWrite);
+    Q_DISABLE_COPY_MOVE(Database)
+
+    sqlite3* Handle() const { return m_handle.get(); }
+
+    /// Runs statements of SQLite's own that give no rows.
+    void Run(const QByteArray& sql);
+
+    /// The last failure as an error that callers can steer by: `code` is SQLite's result code.
+    DbError Error(int code);
+
+private:
+    struct Closer {
+        void operator()(sqlite3* database) const;
+    };
+
+    std::unique_ptr<sqlite3, Closer> m_handle;
+    std::optional<DbError> m_failure;
+};

@@ -1,0 +1,84 @@
+#include "data/sqlite/functiontables.h"
+#include "util/values/number.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+namespace {
+
+template <class Change>
+SqlNumber ChangeFraction(SqlNumber number, const Change& change) {
+    if (const auto* fraction = std::get_if<double>(&number))
+        return change(*fraction);
+    return number;
+}
+
+SqlNumber Int(SqlNumber number) {
+    return ChangeFraction(number, [](double fraction) { return std::floor(fraction); });
+}
+
+SqlNumber Fix(SqlNumber number) {
+    return ChangeFraction(number, [](double fraction) { return std::trunc(fraction); });
+}
+
+SqlNumber Round(SqlNumber number, std::optional<qint64> decimals) {
+    // More digits than these no double has.
+    const int kept = int(std::clamp<qint64>(decimals.value_or(0), 0, 15));
+    return ChangeFraction(number, [&](double fraction) { return Values::Round(fraction, kept); });
+}
+
+/// Half to even; what 64 bits cannot hold stays as it is.
+SqlNumber Whole(SqlNumber number) {
+    constexpr double limit = 9223372036854775808.0;
+    const auto* fraction = std::get_if<double>(&number);
+    if (!fraction || !(std::abs(*fraction) < limit))
+        return number;
+    return qint64(Values::Round(*fraction));
+}
+
+/// Both sides are rounded first. Null by zero, and for what 64 bits cannot hold.
+template <class Operation>
+std::optional<qint64> OnWhole(SqlNumber left, SqlNumber right, const Operation& operation) {
+    const SqlNumber sides[] = {Whole(left), Whole(right)};
+    const auto* dividend = std::get_if<qint64>(&sides[0]);
+    const auto* divisor = std::get_if<qint64>(&sides[1]);
+    if (!dividend || !divisor || *divisor == 0)
+        return std::nullopt;
+    // Wider, for the smallest number by -1 would end the program.
+    return qint64(operation(__int128(*dividend), __int128(*divisor)));
+}
+
+std::optional<qint64> DivideWhole(SqlNumber left, SqlNumber right) {
+    return OnWhole(left, right, std::divides());
+}
+
+std::optional<qint64> Mod(SqlNumber left, SqlNumber right) {
+    return OnWhole(left, right, std::modulus());
+}
+
+double Power(double base, double exponent) {
+    return std::pow(base, exponent);
+}
+
+double Double(double number) {
+    return number;
+}
+
+double Val(QString text) {
+    return Values::Val(text);
+}
+
+constexpr SqlFunction functions[] = {
+    DefineSql<Whole>("jet_whole"),   DefineSql<Values::RoundMoney>("jet_money"),
+    DefineSql<Double>("jet_double"), DefineSql<Int>("jet_int"),
+    DefineSql<Fix>("jet_fix"),       DefineSql<Round>("jet_round"),
+    DefineSql<Power>("jet_power"),   DefineSql<DivideWhole>("jet_divide_whole"),
+    DefineSql<Mod>("jet_mod"),       DefineSql<Val>("jet_val"),
+};
+
+}  // namespace
+
+std::span<const SqlFunction> NumberFunctions() {
+    return functions;
+}

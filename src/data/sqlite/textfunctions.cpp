@@ -1,0 +1,211 @@
+#include "data/sqlite/functiontables.h"
+#include "util/values/adotype.h"
+#include "util/values/compare.h"
+#include "util/values/like.h"
+
+#include <QStringDecoder>
+#include <QStringMatcher>
+
+#include <algorithm>
+#include <numeric>
+#include <string>
+
+using namespace Qt::StringLiterals;
+
+// Lengths and positions count UTF-16 units, as everywhere in the program. A character of two
+// units is never torn: a cut inside it moves before it, so that Left(t, n) and Mid(t, n + 1) make
+// the whole text for every n.
+
+namespace {
+
+/// UTF-16 units of the character that this byte begins; 0 for the bytes behind the first.
+constexpr int Units(char byte) {
+    const auto bits = uchar(byte);
+    return (bits & 0xC0) == 0x80 ? 0 : bits < 0xF0 ? 1 : 2;
+}
+
+std::string_view FirstCharacter(std::string_view text) {
+    size_t size = 1;
+    while (size < text.size() && Units(text[size]) == 0)
+        ++size;
+    return text.substr(0, size);
+}
+
+qint64 Length(std::string_view text) {
+    return std::accumulate(text.begin(), text.end(), qint64(0),
+                           [](qint64 sum, char byte) { return sum + Units(byte); });
+}
+
+std::string_view Left(std::string_view text, qint64 count) {
+    size_t size = 0;
+    for (; size < text.size(); ++size) {
+        const int units = Units(text[size]);
+        if (units > count)
+            break;
+        count -= units;
+    }
+    return text.substr(0, size);
+}
+
+std::string_view Right(std::string_view text, qint64 count) {
+    const qint64 length = Length(text);
+    return text.substr(Left(text, length - std::clamp<qint64>(count, 0, length)).size());
+}
+
+std::string_view Mid(std::string_view text, qint64 start, std::optional<qint64> count) {
+    const qint64 longest = qint64(text.size());
+    const qint64 before = std::clamp<qint64>(start, 1, longest + 1) - 1;
+    const qint64 end = before + std::clamp<qint64>(count.value_or(longest), 0, longest);
+    return Left(text, end).substr(Left(text, before).size());
+}
+
+std::string_view TrimLeft(std::string_view text) {
+    return text.substr(std::min(text.find_first_not_of(' '), text.size()));
+}
+
+std::string_view TrimRight(std::string_view text) {
+    return text.substr(0, text.find_last_not_of(' ') + 1);
+}
+
+std::string_view Trim(std::string_view text) {
+    return TrimLeft(TrimRight(text));
+}
+
+QString LowerCase(QString text) {
+    return std::move(text).toLower();
+}
+
+QString UpperCase(QString text) {
+    return std::move(text).toUpper();
+}
+
+std::string Reverse(std::string_view text) {
+    std::string reversed;
+    reversed.reserve(text.size());
+    for (size_t end = text.size(); end > 0;) {
+        size_t start = end - 1;
+        while (start > 0 && Units(text[start]) == 0)
+            --start;
+        reversed.append(text, start, end - start);
+        end = start;
+    }
+    return reversed;
+}
+
+/// Letter case counts unless `compare` says otherwise. The text before `start` is left out.
+QString Replace(std::string_view whole, QString part, QString replacement,
+                std::optional<qint64> start, std::optional<qint64> count,
+                std::optional<qint64> compare) {
+    const QString text = QString::fromUtf8(Mid(whole, start.value_or(1), std::nullopt));
+    const auto letterCase = compare.value_or(0) == 0 ? Qt::CaseSensitive : Qt::CaseInsensitive;
+    QString result;
+    qsizetype from = 0;
+    for (qint64 done = 0; done != count.value_or(-1) && !part.isEmpty(); ++done) {
+        const qsizetype place = text.indexOf(part, from, letterCase);
+        if (place < 0)
+            break;
+        result += text.sliced(from, place - from) + replacement;
+        from = place + part.size();
+    }
+    return result + text.sliced(from);
+}
+
+/// The text order tells, unless `compare` is 0: then letter case counts.
+int StrComp(std::string_view left, std::string_view right, std::optional<qint64> compare) {
+    if (compare.value_or(1) != 0)
+        return Values::compareText(left, right);
+    const int order = left.compare(right);
+    return (order > 0) - (order < 0);
+}
+
+/// Letter case does not count.
+struct SearchedPart {
+    explicit SearchedPart(QString text) : matcher(std::move(text), Qt::CaseInsensitive) {}
+    QStringMatcher matcher;
+};
+
+qint64 InStr(qint64 start, QString text, const SearchedPart& part) {
+    if (text.isEmpty() || start > text.size())
+        return 0;
+    return part.matcher.indexIn(text, std::max<qint64>(start, 1) - 1) + 1;
+}
+
+int Like(const Values::LikePattern& pattern, std::string_view text) {
+    return pattern.Matches(text) ? 1 : 0;
+}
+
+/// The characters from 0 to 255 of a Russian machine.
+const QString& CodePage() {
+    static const QString codePage = [] {
+        QByteArray bytes(256, '\0');
+        std::iota(bytes.begin(), bytes.end(), '\0');
+        return QString(QStringDecoder("windows-1251")(bytes));
+    }();
+    return codePage;
+}
+
+std::optional<QString> Chr(qint64 code) {
+    if (code < 0 || code > QChar::LastValidCodePoint || QChar::isSurrogate(char32_t(code)))
+        return std::nullopt;
+    if (code < CodePage().size())
+        return CodePage().sliced(code, 1);
+    const char32_t character = char32_t(code);
+    return QString::fromUcs4(&character, 1);
+}
+
+std::optional<qint64> Asc(std::string_view text) {
+    const QList<uint> codes = QString::fromUtf8(FirstCharacter(text)).toUcs4();
+    if (codes.isEmpty())
+        return std::nullopt;
+    const qsizetype place = codes[0] > 0xFFFF ? -1 : CodePage().indexOf(QChar(codes[0]));
+    return place < 0 ? codes[0] : place;
+}
+
+std::string Repeat(qint64 count, std::string_view character) {
+    constexpr qint64 longest = 536870910;  // What a text field holds.
+    if (count > longest)
+        throw DbError::TooComplex();
+    std::string text;
+    for (; count > 0; --count)
+        text += character;
+    return text;
+}
+
+std::string Space(qint64 count) {
+    return Repeat(count, " ");
+}
+
+/// The character is the first of a text, or given by its code.
+std::optional<std::string> String(qint64 count, TypedValue character) {
+    if (!Ado::IsNumber(character.type))
+        return Repeat(count, FirstCharacter(TextOf(character.value)));
+    if (const auto coded = Chr(sqlite3_value_int64(character.value)))
+        return Repeat(count, coded->toStdString());
+    return std::nullopt;
+}
+
+SqlBytes Key(std::string_view text) {
+    thread_local std::string key;
+    key.clear();
+    Values::AppendSortKey(text, key);
+    return {key};
+}
+
+constexpr SqlFunction functions[] = {
+    DefineSql<Length>("jet_len"),      DefineSql<Left>("jet_left"),
+    DefineSql<Right>("jet_right"),     DefineSql<Mid>("jet_mid"),
+    DefineSql<Trim>("jet_trim"),       DefineSql<TrimLeft>("jet_ltrim"),
+    DefineSql<TrimRight>("jet_rtrim"), DefineSql<LowerCase>("jet_lcase"),
+    DefineSql<UpperCase>("jet_ucase"), DefineSql<Reverse>("jet_reverse"),
+    DefineSql<Replace>("jet_replace"), DefineSql<Space>("jet_space"),
+    DefineSql<String>("jet_string"),   DefineSql<Chr>("jet_chr"),
+    DefineSql<Asc>("jet_asc"),         DefineSql<StrComp>("jet_strcomp"),
+    DefineSql<InStr>("jet_instr"),     DefineSql<Like>("jet_like"),
+    DefineSql<Key>("jet_key"),
+};
+
+}  // namespace
+
+std::span<const SqlFunction> TextFunctions() {
+    return functions;
+}
