@@ -1,0 +1,231 @@
+#include "data/connection.h"
+#include "data/dberror.h"
+#include "data/recordsetprivate.h"
+#include "util/values/value.h"
+
+#include <QScopeGuard>
+#include <QScopedValueRollback>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+DbError NoRow() {
+    return {DbError::Kind::Other, u"Нет текущей записи."_s};
+}
+
+/// Letter case and kind of emptiness count: each change is written.
+bool IsSame(const QVariant& left, const QVariant& right) {
+    return Values::HasValue(left) ? left == right : !Values::HasValue(right);
+}
+
+}  // namespace
+
+Recordset::Edit Recordset::EditMode() const {
+    return d->pending.mode;
+}
+
+bool Recordset::Updatable() const {
+    return d->IsOpen() && d->rows->IsUpdatable();
+}
+
+RecordsetGuard* Recordset::Guard() const {
+    return d->guard;
+}
+
+void Recordset::SetGuard(RecordsetGuard* guard) {
+    d->guard = guard;
+}
+
+void Recordset::AddNew() {
+    if (!Updatable())
+        throw DbError::ReadOnly();
+    // On a silent no the caller would write his values into the row that stays.
+    if (!d->Settle())
+        throw DbError(DbError::Kind::Other, u"Сначала сохраните или отмените изменения записи."_s);
+    const qint64 from = AbsolutePosition();
+    d->pending.mode = NewRow;
+    ++d->stay;
+    Q_EMIT CurrentRowChanged(from, Unknown);
+}
+
+void Recordset::Update() {
+    if (d->pending.mode != NoEdit)
+        d->Settle();
+}
+
+void Recordset::CancelUpdate() {
+    if (d->isSaving)
+        throw DbError::Reentrance();
+    const Edit mode = d->pending.mode;
+    d->EndEdit();
+    if (mode == NewRow)
+        Q_EMIT CurrentRowChanged(Unknown, AbsolutePosition());
+    else if (mode == EditInProgress)
+        Q_EMIT RowChanged(AbsolutePosition());
+}
+
+void Recordset::Delete() {
+    if (d->pending.mode == NewRow)
+        return CancelUpdate();
+    if (d->isSaving)
+        throw DbError::Reentrance();
+    if (!Updatable())
+        throw DbError::ReadOnly();
+    if (!d->order.HasRow(d->place))
+        throw NoRow();
+    const std::shared_ptr<RowStore> rows = d->rows;
+    const quint32 row = d->order.Row(d->place);
+    rows->Delete(row);
+    d->EndEdit();
+    rows->Tell(RowEvent::Deleted, row);
+}
+
+bool Recordset::Private::MayLeave() {
+    if (isSaving)
+        throw DbError::Reentrance();
+    // Whoever is asked saves the row himself, through this recordset.
+    if (pending.mode == NoEdit || !guard || isAsking)
+        return true;
+    const QScopedValueRollback asking(isAsking, true);
+    return guard->MayLeaveRow();
+}
+
+bool Recordset::Private::Settle() {
+    if (!MayLeave())
+        return false;
+    if (pending.mode != NoEdit)
+        Save();
+    return IsOpen();
+}
+
+void Recordset::Private::Save() {
+    if (!IsOpen())
+        throw DbError(DbError::Kind::Other, u"База данных закрыта, запись не сохранена."_s);
+    const std::shared_ptr<RowStore> store = rows;
+    const bool isNew = pending.mode == NewRow;
+    if (!isNew) {
+        std::erase_if(pending.changes, [&](const auto& change) {
+            return IsSame(change.second, store->Value(pending.read, change.first));
+        });
+    }
+    quint32 row = isNew ? 0 : order.Row(place);
+    if (isNew || !pending.changes.empty()) {
+        const QScopedValueRollback saving(isSaving, true);
+        const auto forget = qScopeGuard([this] { pending.written.reset(); });
+        const auto written = [this](const PackedRow& now) {
+            pending.written = now;
+            if (guard)
+                guard->RowWritten();
+        };
+        if (isNew)
+            row = store->Add(pending.changes, written);
+        else
+            store->Save(row, pending.read, pending.changes, written);
+    }
+    if (isNew) {
+        order.Append(row);
+        place = order.PlaceOf(row).value();
+    }
+    EndEdit();
+    const quint64 stayed = stay;
+    store->Tell(isNew ? RowEvent::Added : RowEvent::Changed, row);
+    if (isNew && stay == stayed)
+        Q_EMIT q->CurrentRowChanged(Unknown, Position());
+}
+
+void Recordset::Private::EndEdit() {
+    pending = {};
+    ++stay;
+}
+
+PackedRow Recordset::Private::RowAt(qint64 at) const {
+    return rows->Row(order.Row(at), [&] { return order.PageOf(at); });
+}
+
+bool Recordset::Private::IsWritable(int column) const {
+    if (!IsOpen() || size_t(column) >= Columns().size())
+        return false;
+    // Without a row it is asked for a new one.
+    if (pending.mode != NoEdit || !order.HasRow(place))
+        return rows->IsWritable(column, pending.read);
+    const PackedRow row = RowAt(place);
+    return !row.IsGone() && rows->IsWritable(column, row);
+}
+
+QVariant Recordset::Private::Value(int column) const {
+    if (pending.written)
+        return rows->Value(*pending.written, column);
+    const auto change = pending.changes.find(column);
+    if (change != pending.changes.end())
+        return change->second;
+    return OriginalValue(column);
+}
+
+QVariant Recordset::Private::OriginalValue(int column) const {
+    if (!IsOpen() || size_t(column) >= Columns().size())
+        return Values::Empty();
+    if (pending.mode == NewRow)
+        return Values::Null();
+    if (pending.mode == EditInProgress)
+        return rows->Value(pending.read, column);
+    if (!order.HasRow(place))
+        return Values::Empty();
+    const PackedRow row = RowAt(place);
+    if (row.IsGone())
+        throw DbError::RowGone();
+    return rows->Value(row, column);
+}
+
+void Recordset::Private::SetValue(int column, const QVariant& value) {
+    if (isSaving)
+        throw DbError::Reentrance();
+    if (!IsOpen() || size_t(column) >= Columns().size())
+        throw NoRow();
+    PackedRow read = pending.read;
+    if (pending.mode == NoEdit) {
+        if (!order.HasRow(place))
+            throw NoRow();
+        read = RowAt(place);
+        if (read.IsGone())
+            throw DbError::RowGone();
+    }
+    if (!rows->IsWritable(column, read))
+        throw DbError::ReadOnly(u"Поле '%1' изменить нельзя."_s.arg(Columns()[column].name));
+    pending.changes[column] = rows->ToField(column, value);
+    pending.read = read;
+    if (pending.mode == NoEdit)
+        pending.mode = EditInProgress;
+    Q_EMIT q->RowChanged(Position());
+}
+
+void Recordset::Private::Append(int column, const QVariant& piece) {
+    if (isSaving)
+        throw DbError::Reentrance();
+    QVariant& value = pending.changes[column];
+    // In place: a large picture comes in thousands of pieces.
+    if (value.typeId() == QMetaType::QByteArray)
+        static_cast<QByteArray*>(value.data())->append(piece.toByteArray());
+    else
+        SetValue(column, value.toString() + piece.toString());
+}
+
+void Recordset::Private::Follow(RowEvent event, quint32 row) {
+    if (event == RowEvent::Deleted)
+        order.Remove(row);
+    else if (event == RowEvent::Added && filter.isEmpty() && !order.PlaceOf(row))
+        order.Append(row);
+}
+
+void Recordset::Private::Announce(RowEvent event, quint32 row) {
+    const std::optional<qint64> at = order.PlaceOf(row);
+    if (!at)
+        return;
+    const qint64 position = order.Position(*at);
+    if (event == RowEvent::Added)
+        Q_EMIT q->RowAdded(position);
+    else if (event == RowEvent::Deleted)
+        Q_EMIT q->RowDeleted(position);
+    else
+        Q_EMIT q->RowChanged(position);
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "data/rows/queryreader.h"
+#include "data/rows/rowstore.h"
+#include "data/rows/rowwriter.h"
+
+#include <QCache>
+
+/// The rows of a query by their keys, which are read at once; the rows themselves are read when
+/// looked at, about a hundred at a time. Which rows there are and their order stay as they were,
+/// what they hold follows the file.
+class KeysetRows : public RowStore {
+public:
+    explicit KeysetRows(QueryReader reader);
+
+    const RowColumns& Columns() const override { return m_reader.Selection().columns; }
+    bool IsAlive() const override { return m_reader.IsAlive(); }
+    quint32 Size() override { return m_keys.Size(); }
+    PackedRow Row(quint32 row, const Neighbours& neighbours) override;
+    QVariant Value(const PackedRow& row, int column) override;
+
+    QString Bookmark(quint32 row) override;
+    std::optional<quint32> Find(const QString& bookmark) override;
+    std::function<bool(quint32)> Test(const Condition& condition) override;
+    void Sort(std::vector<quint32>& rows, const std::vector<SortKey>& keys) override;
+
+    bool IsUpdatable() const override { return m_reader.Selection().updatable; }
+    bool IsWritable(int column, const PackedRow& row) const override;
+    QVariant ToField(int column, const QVariant& value) const override;
+    void Save(quint32 row, const PackedRow& read, const RowChanges& changes,
+              const Written& written) override;
+    quint32 Add(const RowChanges& changes, const Written& written) override;
+    void Delete(quint32 row) override;
+
+private:
+    struct KeptRow {
+        PackedRow row;
+        quint64 changes;  ///< `Connection::Changes` when it was read
+    };
+
+    /// Where among the remembered keys a column stands that shows one of them.
+    std::optional<int> KeyPlace(int column) const;
+    void Keep(quint32 row, const PackedRow& read);
+
+    QueryReader m_reader;
+    RowWriter m_writer;
+    RowKeys m_keys;
+    QCache<quint32, KeptRow> m_kept{8'000'000};  ///< so many bytes
+    quint64 m_readAlone = 0;                     ///< `Connection::Changes` at the last reading
+    quint32 m_lastFound = 0;
+};

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "data/rows/rowstore.h"
+
+/// Rows in memory that can be changed and are written nowhere. Texts take any length, whatever the
+/// size of their column says.
+class ListRows : public RowStore {
+public:
+    explicit ListRows(RowColumns columns, std::vector<PackedRow> rows = {})
+        : m_columns(std::move(columns)), m_rows(std::move(rows)) {}
+
+    const RowColumns& Columns() const override { return m_columns; }
+    quint32 Size() override { return quint32(m_rows.size()); }
+    PackedRow Row(quint32 row, const Neighbours&) override { return m_rows[row]; }
+
+    bool IsUpdatable() const override { return true; }
+    bool IsWritable(int, const PackedRow&) const override { return true; }
+    void Save(quint32 row, const PackedRow& read, const RowChanges& changes,
+              const Written& written) override;
+    quint32 Add(const RowChanges& changes, const Written& written) override;
+    void Delete(quint32 row) override;
+
+private:
+    PackedRow Changed(const PackedRow& row, const RowChanges& changes) const;
+
+    RowColumns m_columns;
+    std::vector<PackedRow> m_rows;
+};

@@ -1,0 +1,47 @@
+#include "data/rows/rowwriter.h"
+
+#include "data/connection.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+qint64 RowWriter::Insert(const QString& table, const Values& values) {
+    QStringList names, places;
+    for (const auto& [name, value] : values) {
+        names += u'[' + name + u']';
+        places += u"?"_s;
+    }
+    const QString row =
+        values.empty() ? u"DEFAULT VALUES"_s
+                       : u'(' + names.join(u", ") + u") VALUES ("_s + places.join(u", ") + u')';
+    Run(table, u"INSERT INTO [%1] "_s.arg(table) + row, values);
+    return sqlite3_last_insert_rowid(m_connection.File().Handle());
+}
+
+void RowWriter::Update(const QString& table, const QString& keyField, qint64 key,
+                       const Values& values) {
+    QStringList assignments;
+    for (const auto& [name, value] : values)
+        assignments += u'[' + name + u"] = ?"_s;
+    const QString sql = u"UPDATE [%1] SET %2 WHERE [%3] = ?"_s;
+    if (Run(table, sql.arg(table, assignments.join(u", "), keyField), values, key) == 0)
+        throw DbError::RowGone();
+}
+
+void RowWriter::Delete(const QString& table, const QString& keyField, qint64 key) {
+    Run(table, u"DELETE FROM [%1] WHERE [%2] = ?"_s.arg(table, keyField), {}, key);
+}
+
+int RowWriter::Run(const QString& table, const QString& sql, const Values& values, qint64 key) {
+    m_connection.BeforeWrite(table);
+    Statement& statement = m_statements[sql];
+    if (!statement)
+        statement = Statement(m_connection.File(), sql.toUtf8());
+    int parameter = 0;
+    for (const auto& [name, value] : values)
+        statement.Bind(++parameter, value);
+    statement.Bind(++parameter, key);
+    statement.Step();
+    return sqlite3_changes(m_connection.File().Handle());
+}

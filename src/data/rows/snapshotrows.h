@@ -1,0 +1,33 @@
+#pragma once
+
+#include "data/rows/queryreader.h"
+#include "data/rows/rowstore.h"
+
+#include <optional>
+
+/// The rows of a query as they were when somebody first looked at one of them, or just before this
+/// connection changed one of their tables. They can't be changed themselves.
+class SnapshotRows : public RowStore, private PendingRows {
+public:
+    explicit SnapshotRows(QueryReader reader);
+    ~SnapshotRows() override;
+
+    const RowColumns& Columns() const override { return m_reader.Selection().columns; }
+    bool IsAlive() const override { return m_isLoaded || m_reader.IsAlive(); }
+    quint32 Size() override { return quint32(Loaded().size()); }
+    PackedRow Row(quint32 row, const Neighbours&) override { return Loaded()[row]; }
+    QVariant Value(const PackedRow& row, int column) override;
+
+private:
+    bool ComeFrom(const QString& table) const override;
+    void LoadNow() override;
+    const std::vector<PackedRow>& Loaded();
+    void Load();
+
+    QueryReader m_reader;
+    /// Rows with pictures are read by their keys, so that the pictures can be found later.
+    bool m_byKeys = false;
+    bool m_isLoaded = false;
+    std::vector<PackedRow> m_rows;
+    std::optional<DbError> m_failure;
+};
