@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+/// Where a SQL Server database is found. The password travels apart, never in a connection string.
+struct ServerDetails {
+    QString server;
+    QString login;
+    QString database = {};  ///< need not be told
+};
+
+enum class ServerProvider { OleDb, NativeClient };
+QString BuildSqlServerConnectionString(const ServerDetails& details, ServerProvider provider);
+
+/// Connection strings to choose from, the first one empty.
+QStringList ConnectionStringSamples(const ServerDetails& details);
+
+/// A typed connection string with the details in the place of its own. What it doesn't name is
+/// not added.
+QString ApplyConnectionDetails(const QString& connectionString, const ServerDetails& details);
+
+/// Names the database at the end, unless one is named.
+QString WithCatalog(const QString& connectionString, const QString& database);
+
+/// Cuts "Password=" and "PWD=" out of a typed connection string and gives what stood there.
+QString TakePassword(QString& connectionString);

@@ -1,0 +1,5 @@
+#include "sql/engine.h"
+
+Engine EngineNamed(QStringView name) {
+    return name == EngineName(Engine::File) ? Engine::File : Engine::SqlServer;
+}
