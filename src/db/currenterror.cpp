@@ -1,0 +1,20 @@
+#include "db/currenterror.h"
+
+void CurrentError::Set(const std::exception& error) {
+    if (const auto* dbError = dynamic_cast<const DbError*>(&error)) {
+        *this = {dbError->Number(), dbError->Text(), dbError->Sql(), dbError->kind()};
+        return;
+    }
+    *this = {-1, QString::fromUtf8(error.what()), {}, DbError::Kind::Other};
+}
+
+CurrentError& CurrentError::Last() {
+    static CurrentError last;
+    return last;
+}
+
+void Require(bool succeeded) {
+    const CurrentError& last = CurrentError::Last();
+    if (!succeeded)
+        throw DbError(last.kind, last.description, last.sql);
+}

@@ -1,0 +1,100 @@
+#include "db/passwords.h"
+
+#include "db/fields.h"
+#include "util/values/compare.h"
+#include "util/values/value.h"
+
+#include <QMessageAuthenticationCode>
+#include <QRandomGenerator>
+
+#include <array>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr QStringView mark = u"pbkdf2-sha256";
+constexpr int keySize = 32;
+/// A fifth of a second. Passwords keep the number that they were stored with.
+constexpr int iterations = 100'000;
+
+/// The first block of PBKDF2 is as long as the key.
+QByteArray DeriveKey(const QString& password, const QByteArray& salt, int rounds) {
+    QMessageAuthenticationCode code(QCryptographicHash::Sha256, password.toUtf8());
+    code.addData(salt + QByteArray::fromHex("00000001"));
+    QByteArray block = code.result();
+    QByteArray key = block;
+    for (int round = 1; round < rounds; ++round) {
+        code.reset();
+        code.addData(block);
+        block = code.result();
+        for (int i = 0; i < keySize; ++i)
+            key[i] = char(key[i] ^ block[i]);
+    }
+    return key;
+}
+
+struct StoredPassword {
+    int rounds = 0;
+    QByteArray salt;
+    QByteArray key;
+
+    /// Without rounds when the text is none.
+    static StoredPassword FromText(const QString& text) {
+        const QStringList parts = text.split(u'$');
+        if (parts.size() != 4 || parts[0] != mark)
+            return {};
+        const StoredPassword stored{parts[1].toInt(), QByteArray::fromBase64(parts[2].toLatin1()),
+                                    QByteArray::fromBase64(parts[3].toLatin1())};
+        return stored.key.size() == keySize ? stored : StoredPassword();
+    }
+    QString ToText() const {
+        return QStringList{mark.toString(), QString::number(rounds),
+                           QString::fromLatin1(salt.toBase64()),
+                           QString::fromLatin1(key.toBase64())}
+            .join(u'$');
+    }
+};
+
+QByteArray NewSalt() {
+    std::array<quint32, 4> words;
+    QRandomGenerator::system()->fillRange(words.data(), words.size());
+    return {reinterpret_cast<const char*>(words.data()), sizeof words};
+}
+
+bool IsPasswordColumn(const QString& table, const QString& field) {
+    return Values::SameText(table, u"tblUsers") && Values::SameText(field, u"UserPassword");
+}
+
+}  // namespace
+
+bool IsPasswordField(const QString& table, const QString& field) {
+    const StoredField stored = GetStoredField(table, field);
+    return IsPasswordColumn(stored.table, stored.field);
+}
+
+bool IsPasswordField(const Field& field) {
+    return IsPasswordColumn(Values::ToText(field.Property(u"BASETABLENAME"_s)),
+                            Values::ToText(field.Property(u"BASECOLUMNNAME"_s)));
+}
+
+QString ToStoredValue(const QString& value, const QString& table, const QString& field) {
+    return IsPasswordField(table, field) ? ToStoredPassword(value) : value;
+}
+
+QString ToStoredPassword(const QString& password) {
+    if (password.isEmpty() || IsStoredPassword(password))
+        return password;
+    StoredPassword stored{.rounds = iterations, .salt = NewSalt()};
+    stored.key = DeriveKey(password, stored.salt, stored.rounds);
+    return stored.ToText();
+}
+
+bool IsStoredPassword(const QString& text) {
+    return StoredPassword::FromText(text).rounds > 0;
+}
+
+bool PasswordMatches(const QString& typed, const QString& stored) {
+    const StoredPassword hash = StoredPassword::FromText(stored);
+    return hash.rounds > 0 ? DeriveKey(typed, hash.salt, hash.rounds) == hash.key : typed == stored;
+}
