@@ -1,0 +1,29 @@
+#pragma once
+
+#include "data/catalogue.h"
+
+#include <QString>
+#include <QStringList>
+
+#include <optional>
+
+// The indexes of a table, or of the table behind a view, as the file has them at this moment. The
+// key is a unique one.
+
+/// The unique index that the field belongs to.
+std::optional<CatalogueIndex> FindFieldIndex(const QString& table, const QString& field);
+bool HasUniqueIndex(const QString& table, const QString& field);
+/// All fields that a unique index guards, alone or together with others.
+QStringList GetUniqueIndexFields(const QString& table, bool exceptId = false);
+
+/// The fields together must then differ in every row that has all of them. Raises when they don't,
+/// and when there is such an index; nothing has changed then.
+void AddUniqueIndex(const QString& table, const QStringList& fields);
+/// The same for callers that want no exception; the user sees what is being done.
+bool CreateUniqueIndex(const QString& table, const QStringList& fields);
+
+/// Drops every index that the field belongs to, except the key. Fields that are unique no more hold
+/// empty texts again in place of Null. Tells why not; nothing has changed then.
+bool DeleteIndex(const QString& table, const QString& field);
+/// The same for a field that is going to be dropped, without a word. Raises.
+void DeleteFieldIndexes(const QString& table, const QString& field);
