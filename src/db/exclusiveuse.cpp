@@ -1,0 +1,17 @@
+#include "db/exclusiveuse.h"
+
+#include "data/presence.h"
+#include "db/cdb.h"
+#include "util/messages.h"
+
+using namespace Qt::StringLiterals;
+
+bool HasExclusiveUse(const QString& work, const QString& title) {
+    if (CDb::Instance().Con().Users().IsAlone())
+        return true;
+    Messages::Installed().ShowMessage(
+        u"Для %1 необходим монопольный доступ. Недопустимо выполнять данную операцию, если БД "
+        u"используется другими пользователями. Операция отменена."_s.arg(work),
+        Messages::Icon::Information, title);
+    return false;
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+#include <QString>
+
+/// Gives other users everything that one user arranged for himself. Who is who the user chooses;
+/// the name given here is proposed, without one the signed-in user.
+void CopyAllSettingsToOtherUser(const QString& sourceUser);
