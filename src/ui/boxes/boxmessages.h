@@ -1,0 +1,22 @@
+#pragma once
+
+#include "util/messages.h"
+
+#include <functional>
+
+/// What the rooms without a window tell and ask, in boxes. Status texts go to the status line that
+/// the program hands in.
+class BoxMessages : public Messages {
+public:
+    using StatusLine = std::function<void(const QString& text, double seconds)>;
+    explicit BoxMessages(StatusLine statusLine) : m_statusLine(std::move(statusLine)) {}
+
+    void ShowStatus(const QString& text, double seconds = 0) override;
+    void ShowMessage(const QString& text, Icon icon, const QString& title = {}) override;
+    void ShowErrorMessage(const QString& place, const std::exception& error,
+                          const ErrorReport& report) override;
+    bool AskYesNo(const QString& question, const QString& title = {}) override;
+
+private:
+    StatusLine m_statusLine;
+};

@@ -1,0 +1,56 @@
+#include "ui/boxes/thumbnails.h"
+
+#include "ui/drawnicon.h"
+
+#include <QFileDialog>
+#include <QFileIconProvider>
+#include <QImageReader>
+#include <QListView>
+#include <QPainter>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int side = 96;
+
+QImage ReadSmall(const QString& path) {
+    QImageReader reader(path);
+    reader.setAutoTransform(true);
+    // Twice the side, for dense screens.
+    if (const QSize size = reader.size(); size.isValid())
+        reader.setScaledSize(size.scaled(2 * side, 2 * side, Qt::KeepAspectRatio));
+    const QImage picture = reader.read();
+    return picture.isNull() ? QImage(1, 1, QImage::Format_ARGB32) : picture;
+}
+
+/// Its file is read when it is first drawn, so only those in view are.
+QIcon Thumbnail(const QString& path) {
+    return DrawnIcon([path, picture = QImage()](QPainter& painter, const QRect& place) mutable {
+        if (picture.isNull())
+            picture = ReadSmall(path);
+        QRect fitting({}, picture.size().scaled(place.size(), Qt::KeepAspectRatio));
+        fitting.moveCenter(place.center());
+        painter.drawImage(fitting, picture);
+    });
+}
+
+class Thumbnails : public QFileIconProvider {
+public:
+    using QFileIconProvider::icon;
+    QIcon icon(const QFileInfo& file) const override {
+        static const QList<QByteArray> formats = QImageReader::supportedImageFormats();
+        return formats.contains(file.suffix().toLower().toLatin1()) ? Thumbnail(file.filePath())
+                                                                    : QFileIconProvider::icon(file);
+    }
+};
+
+}  // namespace
+
+void ShowThumbnails(QFileDialog& dialog) {
+    static Thumbnails thumbnails;
+    dialog.setIconProvider(&thumbnails);
+    dialog.setViewMode(QFileDialog::List);
+    if (auto* files = dialog.findChild<QListView*>(u"listView"_s))
+        files->setIconSize({side, side});
+}

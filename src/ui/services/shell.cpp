@@ -1,0 +1,123 @@
+#include "ui/services/shell.h"
+
+#include "ui/windows/wait.h"
+#include "util/files/paths.h"
+#include "util/messages.h"
+
+#include <QDesktopServices>
+#include <QFile>
+#include <QFileInfo>
+#include <QMimeDatabase>
+#include <QProcess>
+#include <QSettings>
+#include <QStandardPaths>
+#include <QUrl>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// A program or script. The permission alone says nothing: on a network drive every file has it. A
+/// file whose name tells its kind is not opened: it may be the open database, and to close that
+/// would drop its locks.
+bool IsProgram(const QString& path) {
+    if (!QFileInfo(path).isExecutable())
+        return false;
+    const QMimeType kind = QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchExtension);
+    if (!kind.isDefault())
+        return kind.inherits(u"application/x-executable"_s);
+    QFile file(path);
+    const QByteArray start = file.open(QIODevice::ReadOnly) ? file.read(4) : QByteArray();
+    return start.startsWith("#!") || start == "\177ELF";
+}
+
+/// A file, or a folder where those are allowed; empty when there is none.
+QString FindTarget(const QString& path, bool foldersAllowed) {
+    if (const QString file = FindDataFile(path); !file.isEmpty() || !foldersAllowed)
+        return file;
+    const QString folder = FromStoredPath(path);
+    const QString inDataFolder = CombinePath(GetDataFolder(), folder);
+    if (QFileInfo(folder).isDir() && IsAbsolutePath(folder))
+        return folder;
+    return QFileInfo(inDataFolder).isDir() ? inDataFolder : QString();
+}
+
+/// The command line of the desktop's program for plain text, without its place for the file.
+QStringList TextEditor() {
+    QProcess query;
+    query.start(u"xdg-mime"_s, {u"query"_s, u"default"_s, u"text/plain"_s});
+    if (!query.waitForFinished(5000))
+        return {};
+    const QString entry = QString::fromUtf8(query.readAllStandardOutput()).trimmed();
+    const QString path = entry.isEmpty()
+                             ? QString()
+                             : QStandardPaths::locate(QStandardPaths::ApplicationsLocation, entry);
+    if (path.isEmpty())
+        return {};
+    const QSettings settings(path, QSettings::IniFormat);
+    QStringList command =
+        QProcess::splitCommand(settings.value(u"Desktop Entry/Exec"_s).toString());
+    command.removeIf([](const QString& part) { return part.startsWith(u'%'); });
+    return command;
+}
+
+void TellNoProgram(const QString& target, const QString& title = {}) {
+    Messages::Installed().ShowMessage(
+        u"Не нашлось программы, которая открывает \"%1\"."_s.arg(target), Messages::Icon::Warning,
+        title);
+}
+
+}  // namespace
+
+bool OpenFileInShell(const QString& path, const ShellOptions& options) {
+    if (path.isEmpty())
+        return false;
+    Messages& messages = Messages::Installed();
+    messages.ShowStatus(u"Проверяем существование файла %1 ..."_s.arg(path));
+    QString target = FindTarget(path, options.foldersAllowed);
+    QString parameters;
+    if (const qsizetype end = path.indexOf(u" /"_s); target.isEmpty() && end > 0) {
+        target = FindTarget(path.left(end).trimmed(), options.foldersAllowed);
+        parameters = path.mid(end + 1);
+    }
+    if (target.isEmpty()) {
+        const QString text = u"Файл \"%1\" не найден!"_s.arg(path);
+        if (options.messageBox)
+            messages.ShowMessage(text, Messages::Icon::Information, options.messageTitle);
+        else
+            messages.ShowStatus(text, 2);
+        messages.ShowStatus(u"Готово"_s);
+        return false;
+    }
+    messages.ShowStatus(u"Запускаем \"%1\"..."_s.arg(path));
+    const bool opened = IsProgram(target) ? StartProgram(target, QProcess::splitCommand(parameters))
+                                          : QDesktopServices::openUrl(QUrl::fromLocalFile(target));
+    if (opened)
+        Pause(options.seconds);
+    else
+        TellNoProgram(path, options.messageTitle);
+    messages.ShowStatus(u"Готово"_s);
+    return opened;
+}
+
+bool OpenAddress(const QString& address) {
+    const bool opened = QDesktopServices::openUrl(QUrl::fromUserInput(address));
+    if (!opened)
+        TellNoProgram(address);
+    return opened;
+}
+
+bool OpenAsText(const QString& path) {
+    QStringList command = TextEditor();
+    if (command.isEmpty()) {
+        Messages::Installed().ShowMessage(u"Не нашлось программы для простого текста."_s,
+                                          Messages::Icon::Warning);
+        return false;
+    }
+    const QString program = command.takeFirst();
+    return StartProgram(program, command << FromStoredPath(path));
+}
+
+bool StartProgram(const QString& program, const QStringList& arguments) {
+    return QProcess::startDetached(program, arguments);
+}

@@ -1,0 +1,111 @@
+#include "ui/windows/application.h"
+
+#include "ui/icons.h"
+#include "ui/outlinedstyle.h"
+#include "ui/windows/appwindow.h"
+#include "ui/windows/heldinput.h"
+#include "util/messages.h"
+#include "util/product.h"
+
+#include <QLibraryInfo>
+#include <QLocale>
+#include <QPointer>
+#include <QScopedValueRollback>
+#include <QStyle>
+#include <QThread>
+#include <QTranslator>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool IsInput(QEvent::Type type) {
+    switch (type) {
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonRelease:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::Wheel:
+        case QEvent::KeyPress:
+        case QEvent::KeyRelease:
+        case QEvent::Shortcut:
+            return true;
+        default:
+            return false;
+    }
+}
+
+/// Shows the key to what holds the widget, from the window inwards. True when one took it.
+bool IsTakenOnTheWay(QWidget& pressed, QKeyEvent& event) {
+    QList<QPointer<QWidget>> way;
+    for (QWidget* widget = &pressed; widget;
+         widget = widget->isWindow() ? nullptr : widget->parentWidget()) {
+        if (dynamic_cast<KeyPreview*>(widget))
+            way.prepend(widget);
+    }
+    const QPointer<QWidget> receiver = &pressed;
+    for (const QPointer<QWidget>& holder : way) {
+        if (holder && dynamic_cast<KeyPreview*>(holder.data())->PreviewKey(event))
+            return true;
+    }
+    return !receiver;
+}
+
+/// "frmMain.cmdOK".
+QString PlaceOf(const QObject& object) {
+    const QString name = object.objectName().isEmpty()
+                             ? QString::fromLatin1(object.metaObject()->className())
+                             : object.objectName();
+    const auto* widget = qobject_cast<const QWidget*>(&object);
+    const auto* window = widget ? qobject_cast<const AppWindow*>(widget->window()) : nullptr;
+    return window && window != widget ? window->Name() + u'.' + name : name;
+}
+
+void Tell(const QString& place, const std::exception& error) {
+    // Showing the message may raise the same error again, while something is painted for instance.
+    static bool telling = false;
+    if (telling)
+        return;
+    const QScopedValueRollback once(telling, true);
+    Messages::Installed().ShowErrorMessage(place, error);
+}
+
+}  // namespace
+
+Application::Application(int& argc, char** argv) : QApplication(argc, argv) {
+    setApplicationName(ProductTitle);
+    setQuitOnLastWindowClosed(false);
+    QLocale::setDefault(QLocale(QLocale::Russian, QLocale::Russia));
+    auto* texts = new QTranslator(this);
+    if (texts->load(u"qtbase_ru"_s, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        installTranslator(texts);
+    ChooseIconTheme();
+    if (style()->name() == "fusion"_L1)
+        setStyle(new OutlinedStyle);
+}
+
+bool Application::notify(QObject* receiver, QEvent* event) {
+    if (QThread::currentThread() != thread())
+        return QApplication::notify(receiver, event);
+    const QPointer<QObject> guarded = receiver;
+    try {
+        if (!IsInput(event->type()))
+            return QApplication::notify(receiver, event);
+        if (HeldInput::IsDropped(receiver, *event))
+            return true;
+        if (event->type() == QEvent::KeyPress && receiver->isWidgetType() &&
+            IsTakenOnTheWay(*static_cast<QWidget*>(receiver), *static_cast<QKeyEvent*>(event)))
+            return true;
+        const HeldInput::Handler handler(receiver);
+        return QApplication::notify(receiver, event);
+    } catch (const std::exception& error) {
+        // Qt's widgets don't clean up behind an error, so a few bytes are lost with each.
+        Tell(guarded ? PlaceOf(*guarded) : QString(), error);
+        return true;
+    }
+}
+
+bool Application::event(QEvent* event) {
+    if (event->type() == QEvent::ApplicationPaletteChange)
+        ChooseIconTheme();
+    return QApplication::event(event);
+}

@@ -1,0 +1,243 @@
+#include "ui/windows/appwindow.h"
+
+#include "ui/twips.h"
+#include "ui/windows/heldinput.h"
+#include "ui/windows/loadedwindows.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QEventLoop>
+#include <QLayout>
+#include <QPushButton>
+#include <QScopedValueRollback>
+#include <QScreen>
+#include <QWindow>
+
+#include <algorithm>
+#include <utility>
+
+QList<AppWindow*> AppWindow::s_loaded;
+QPointer<AppWindow> AppWindow::s_active;
+
+AppWindow::AppWindow(QWidget* owner) : QWidget(owner ? owner->window() : nullptr, Qt::Window) {
+    s_loaded.append(this);
+}
+
+AppWindow::~AppWindow() {
+    s_loaded.removeOne(this);
+}
+
+QString AppWindow::Name() const {
+    return objectName().isEmpty() ? QString::fromLatin1(metaObject()->className()) : objectName();
+}
+
+void AppWindow::SetOwner(QWidget* owner) {
+    QWidget* window = owner ? owner->window() : nullptr;
+    if (window == parentWidget())
+        return;
+    // A new parent hides the window for a moment, which must not end its `OpenModal`.
+    QEventLoop* modalLoop = std::exchange(m_modalLoop, nullptr);
+    const bool wasHidden = isHidden();
+    setParent(window, windowFlags());
+    setHidden(wasHidden);
+    m_modalLoop = modalLoop;
+}
+
+void AppWindow::Open() {
+    const QWidget* modal = QApplication::activeModalWidget();
+    Show(modal && modal != this ? Qt::ApplicationModal : Qt::NonModal);
+}
+
+bool AppWindow::OpenModal() {
+    if (m_modalLoop) {
+        raise();
+        return false;
+    }
+    hide();
+    Show(Qt::ApplicationModal);
+    if (!isHidden()) {
+        QEventLoop loop;
+        const QScopedValueRollback running(m_modalLoop, &loop);
+        loop.exec();
+    }
+    // The loop also ends when the program does.
+    hide();
+    return m_loaded;
+}
+
+void AppWindow::Show(Qt::WindowModality modality) {
+    if (!m_loaded)
+        return;
+    if (isHidden())
+        setWindowModality(modality);
+    if (!std::exchange(m_shownBefore, true)) {
+        setObjectName(Name());
+        Load();
+    }
+    if (!m_loaded)
+        return;
+    if (!testAttribute(Qt::WA_Moved))
+        PlaceInMiddle();
+    if (isHidden() && !parentWidget()) {
+        // A modal window stays above the one that it blocks.
+        const QWidget* below = isModal() ? QApplication::activeWindow() : nullptr;
+        winId();
+        windowHandle()->setTransientParent(below ? below->windowHandle() : nullptr);
+    }
+    setWindowState(windowState() & ~Qt::WindowMinimized);
+    show();
+    raise();
+    activateWindow();
+}
+
+void AppWindow::PlaceInMiddle() {
+    if (!testAttribute(Qt::WA_Resized))
+        adjustSize();
+    const QRect available = screen()->availableGeometry();
+    const bool overOwner = parentWidget() && parentWidget()->isVisible();
+    QRect place({}, size());
+    place.moveCenter(overOwner ? parentWidget()->geometry().center() : available.center());
+    move(std::clamp(place.x(), available.left(),
+                    std::max(available.left(), available.right() - place.width())),
+         std::clamp(place.y(), available.top(),
+                    std::max(available.top(), available.bottom() - place.height())));
+}
+
+bool AppWindow::Unload() {
+    if (!m_loaded)
+        return true;
+    // A question in `AboutToClose` lets the user press the close box again.
+    if (m_closing)
+        return false;
+    const QScopedValueRollback closing(m_closing, true);
+    if (!AboutToClose())
+        return false;
+    // Whatever fails now, the window goes.
+    const auto leave = qScopeGuard([this] {
+        m_loaded = false;
+        s_loaded.removeOne(this);
+        DestroyWhenIdle(this);
+    });
+    LeaveOwnedWindows();
+    Unloading();
+    return true;
+}
+
+void AppWindow::LeaveOwnedWindows() {
+    const QList<AppWindow*> windows = s_loaded;
+    for (auto window = windows.crbegin(); window != windows.crend(); ++window) {
+        if ((*window)->parentWidget() == this && !(*window)->Unload())
+            (*window)->SetOwner(nullptr);
+    }
+}
+
+bool AppWindow::IsActive() const {
+    const QWidget* modal = QApplication::activeModalWidget();
+    return s_active == this && (!modal || modal == this);
+}
+
+void AppWindow::BecomeActive() {
+    if (!m_loaded || s_active == this)
+        return;
+    const QPointer<AppWindow> previous = std::exchange(s_active, this);
+    if (previous)
+        previous->Deactivate();
+    if (s_active == this)
+        Activate();
+}
+
+void AppWindow::SetDefaultButton(QPushButton* button) {
+    if (m_defaultButton)
+        m_defaultButton->setDefault(false);
+    m_defaultButton = button;
+    if (button)
+        button->setDefault(true);
+}
+
+void AppWindow::SetCancelButton(QPushButton* button) {
+    m_cancelButton = button;
+}
+
+void AppWindow::SetFormMinSize(int width, int height) {
+    m_minimum = {ToPixels(width), ToPixels(height)};
+    KeepMinimum();
+}
+
+QSize AppWindow::MinimumFor(int width) const {
+    QSize minimum = m_minimum;
+    if (layout()) {
+        minimum = minimum.expandedTo(layout()->totalMinimumSize());
+        // It is never narrower than that, whatever width it has before it is shown.
+        const int wide = std::max(width, minimum.width());
+        if (layout()->hasHeightForWidth())
+            minimum = minimum.expandedTo({0, layout()->totalHeightForWidth(wide)});
+    }
+    return minimum.boundedTo(screen()->availableSize());
+}
+
+void AppWindow::KeepMinimum() {
+    const bool fixed = layout() && layout()->sizeConstraint() != QLayout::SetDefaultConstraint;
+    const QSize minimum = MinimumFor(width());
+    if (fixed || minimum == minimumSize())
+        return;
+    setMinimumSize(minimum);
+    // The layout may be at work for the size before.
+    if (layout())
+        layout()->update();
+}
+
+bool AppWindow::event(QEvent* event) {
+    const bool handled = QWidget::event(event);
+    if (event->type() == QEvent::WindowActivate)
+        BecomeActive();
+    else if (event->type() == QEvent::LayoutRequest)
+        KeepMinimum();
+    return handled;
+}
+
+void AppWindow::closeEvent(QCloseEvent* event) {
+    // Not every window system sends its close box through the queue that is held.
+    if (HeldInput::IsWaiting()) {
+        HeldInput::Close(*this);
+        event->ignore();
+        return;
+    }
+    event->setAccepted(Unload());
+}
+
+void AppWindow::hideEvent(QHideEvent* event) {
+    QWidget::hideEvent(event);
+    const bool minimised = event->spontaneous();
+    if (minimised)
+        return;
+    if (s_active == this)
+        s_active = nullptr;
+    if (m_modalLoop)
+        m_modalLoop->quit();
+}
+
+void AppWindow::resizeEvent(QResizeEvent* event) {
+    QWidget::resizeEvent(event);
+    KeepMinimum();
+    Resized();
+}
+
+void AppWindow::keyPressEvent(QKeyEvent* event) {
+    QPushButton* button = nullptr;
+    if (event->key() == Qt::Key_Enter || event->key() == Qt::Key_Return) {
+        button = qobject_cast<QPushButton*>(focusWidget());
+        if (!button)
+            button = m_defaultButton;
+    } else if (event->key() == Qt::Key_Escape) {
+        button = m_cancelButton;
+    }
+    const bool alone = !(event->modifiers() & ~Qt::KeypadModifier);
+    if (!button || !alone || !button->isEnabled() || button->isHidden()) {
+        QWidget::keyPressEvent(event);
+        return;
+    }
+    if (event->isAutoRepeat() || HeldInput::IsDropped(button, *event))
+        return;
+    const HeldInput::Handler handler(button);
+    button->click();
+}

@@ -1,0 +1,93 @@
+#include "ui/windows/formposition.h"
+
+#include "ui/twips.h"
+
+#include <QGuiApplication>
+#include <QScreen>
+#include <QStringList>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString KeyOf(const AppWindow& window, const FormPositionOptions& options) {
+    return options.key.isEmpty() ? window.Name() : options.key;
+}
+
+/// A window that was left at the edge, or on a screen that is gone, can still be taken hold of.
+void Restore(AppWindow& window, const QRect& place) {
+    const QScreen* at = QGuiApplication::screenAt(place.topLeft());
+    const QRect screen = (at ? at : QGuiApplication::primaryScreen())->availableGeometry();
+    const int inside = ToPixels(1000);
+    window.resize(place.size().boundedTo(screen.size()));
+    window.move(std::clamp(place.x(), screen.left(), screen.right() - inside),
+                std::clamp(place.y(), screen.top(), screen.bottom() - inside));
+}
+
+}  // namespace
+
+std::optional<FormPosition> FormPosition::FromText(const QString& text) {
+    const QStringList items = text.split(u' ', Qt::SkipEmptyParts);
+    if (items.isEmpty())
+        return {};
+    FormPosition position{.maximised = items[0] == u"1" || items[0] == u"2"};
+    if (items.size() >= 5) {
+        position.place = {ToPixels(items[1].toInt()), ToPixels(items[2].toInt()),
+                          ToPixels(items[3].toInt()), ToPixels(items[4].toInt())};
+    }
+    if (!position.maximised && position.place.isEmpty())
+        return {};
+    return position;
+}
+
+QString FormPosition::ToText() const {
+    return u"%1 %2 %3 %4 %5"_s.arg(maximised ? 1 : 0)
+        .arg(ToTwips(place.left()))
+        .arg(ToTwips(place.top()))
+        .arg(ToTwips(place.width()))
+        .arg(ToTwips(place.height()));
+}
+
+void CenterForm(AppWindow& window, const FormPositionOptions& options) {
+    const QRect screen = window.screen()->availableGeometry();
+    if (!window.testAttribute(Qt::WA_Resized))
+        window.adjustSize();
+    QSize size = window.size();
+    if (options.defaultWidth > 0)
+        size.setWidth(ToPixels(options.defaultWidth));
+    if (options.defaultHeight > 0)
+        size.setHeight(ToPixels(options.defaultHeight));
+    window.resize(size.expandedTo(window.MinimumFor(size.width())).boundedTo(screen.size()));
+    if (options.sizeOnly)
+        return;
+    const int top = (screen.height() - window.height()) / 2 - ToPixels(300);
+    window.move(screen.left() + (screen.width() - window.width()) / 2,
+                screen.top() + std::max(top, 0));
+}
+
+bool LoadFormPosition(AppWindow& window, const FormPositionOptions& options) {
+    const auto position = FormPosition::FromText(
+        GetRegSetting(KeyOf(window, options), options.defaultValue, options.store));
+    if (position && !position->place.isEmpty())
+        Restore(window, position->place);
+    else
+        CenterForm(window, options);
+    if (position && position->maximised)
+        window.setWindowState(window.windowState() | Qt::WindowMaximized);
+    return position.has_value();
+}
+
+void SaveFormPosition(const AppWindow& window, const FormPositionOptions& options) {
+    if (window.isMinimized())
+        return;
+    FormPosition position{.maximised = window.isMaximized(),
+                          .place = QRect(window.pos(), window.size())};
+    if (position.maximised) {
+        // The place without the frame, while `move` takes the place of the frame.
+        const QPoint frame = window.geometry().topLeft() - window.pos();
+        position.place = window.normalGeometry().translated(-frame);
+    }
+    SaveRegSetting(KeyOf(window, options), position.ToText(), options.store);
+}

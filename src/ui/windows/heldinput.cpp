@@ -1,0 +1,108 @@
+#include "ui/windows/heldinput.h"
+
+#include <QAbstractButton>
+#include <QAbstractEventDispatcher>
+#include <QAction>
+#include <QApplication>
+#include <QMenu>
+#include <QPointer>
+#include <QShortcut>
+#include <QTimer>
+#include <QToolButton>
+#include <QWindow>
+
+#include <utility>
+
+namespace {
+
+using Doers = QList<QPointer<QObject>>;
+
+int waits = 0;
+Doers running;
+Doers waited;
+QList<QPointer<QWidget>> closing;
+
+/// What runs when the receiver gets a click or key. A command is the same one in the toolbar, in
+/// the menu and by its hot key.
+QObject* DoerOf(QObject* receiver) {
+    if (auto* button = qobject_cast<QToolButton*>(receiver); button && button->defaultAction())
+        return button->defaultAction();
+    if (auto* menu = qobject_cast<QMenu*>(receiver))
+        return menu->activeAction();
+    const bool doesSomething = qobject_cast<QAbstractButton*>(receiver) ||
+                               qobject_cast<QAction*>(receiver) ||
+                               qobject_cast<QShortcut*>(receiver);
+    return doesSomething ? receiver : nullptr;
+}
+
+void HeldInputIsDelivered() {
+    waited.clear();
+    for (const QPointer<QWidget>& window : std::exchange(closing, {})) {
+        const QWidget* modal = QApplication::activeModalWidget();
+        if (window && (!modal || modal == window))
+            window->close();
+    }
+}
+
+/// Input that was held may be delivered after the timers of the next turn, but before those of the
+/// one after it. A wait that begins meanwhile starts anew when it ends.
+void LetHeldInputCome(int turns) {
+    // The connection to an X server does not look again by itself at what it held.
+    QAbstractEventDispatcher::instance()->wakeUp();
+    QTimer::singleShot(0, qApp, [turns] {
+        if (waits > 0)
+            return;
+        if (turns > 1)
+            LetHeldInputCome(turns - 1);
+        else
+            HeldInputIsDelivered();
+    });
+}
+
+}  // namespace
+
+HeldInput::Handler::Handler(QObject* receiver) {
+    QObject* doer = DoerOf(receiver);
+    m_counts = doer != nullptr;
+    if (m_counts)
+        running.append(doer);
+}
+
+HeldInput::Handler::~Handler() {
+    if (m_counts)
+        running.removeLast();
+}
+
+void HeldInput::WaitBegins() {
+    ++waits;
+}
+
+void HeldInput::WaitEnds() {
+    --waits;
+    waited += running;
+    LetHeldInputCome(2);
+}
+
+bool HeldInput::IsWaiting() {
+    return waits > 0;
+}
+
+bool HeldInput::IsDropped(QObject* receiver, const QEvent& event) {
+    // Qt needs every release to know which buttons are down.
+    const bool release =
+        event.type() == QEvent::MouseButtonRelease || event.type() == QEvent::KeyRelease;
+    if (const auto* window = qobject_cast<QWindow*>(receiver))
+        return !window->isVisible() && !release;
+    const QObject* doer = DoerOf(receiver);
+    if (!doer || !waited.contains(doer))
+        return false;
+    // A handler of `pressed` has waited: without its release the button would stay down.
+    if (auto* button = qobject_cast<QAbstractButton*>(receiver); button && release)
+        button->setDown(false);
+    return true;
+}
+
+void HeldInput::Close(QWidget& window) {
+    if (!closing.contains(&window))
+        closing.append(&window);
+}

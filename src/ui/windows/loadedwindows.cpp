@@ -1,0 +1,66 @@
+#include "ui/windows/loadedwindows.h"
+
+#include <QAbstractEventDispatcher>
+#include <QPointer>
+#include <QThread>
+
+#include <utility>
+
+namespace {
+
+QList<QPointer<QObject>> leaving;
+
+void DestroyAll() {
+    if (QThread::currentThread()->loopLevel() != 1)
+        return;
+    for (const QPointer<QObject>& object : std::exchange(leaving, {}))
+        delete object;
+}
+
+}  // namespace
+
+QList<AppWindow*> LoadedWindows() {
+    return AppWindow::s_loaded;
+}
+
+AppWindow* FindWindow(const QString& name) {
+    AppWindow* found = nullptr;
+    for (AppWindow* window : LoadedWindows()) {
+        if (window->Name() == name)
+            found = window;
+    }
+    return found;
+}
+
+bool IsFormLoaded(const QString& name, bool visibleOnly) {
+    const AppWindow* window = FindWindow(name);
+    return window && (!visibleOnly || !window->isHidden());
+}
+
+void CloseFormByName(const QString& name, bool unload) {
+    AppWindow* window = FindWindow(name);
+    if (!window)
+        return;
+    if (unload)
+        window->Unload();
+    else
+        window->hide();
+}
+
+void UnloadFormsExcept(const QStringList& names) {
+    const QList<AppWindow*> windows = LoadedWindows();
+    for (auto window = windows.crbegin(); window != windows.crend(); ++window) {
+        if (!names.contains((*window)->Name()))
+            (*window)->Unload();
+    }
+}
+
+void DestroyWhenIdle(QObject* object) {
+    if (auto* widget = qobject_cast<QWidget*>(object))
+        widget->hide();
+    if (!leaving.contains(object))
+        leaving.append(object);
+    // The loop blocks when it has nothing left to do.
+    [[maybe_unused]] static const auto watch = QObject::connect(
+        QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, DestroyAll);
+}

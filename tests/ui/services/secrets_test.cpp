@@ -1,0 +1,21 @@
+#include "ui/services/secrets.h"
+
+#include <QDirIterator>
+#include <QFile>
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+TEST(Secrets, WithoutAKeyringNothingIsKeptAnywhere) {
+    qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere");
+    EXPECT_FALSE(Secrets::Installed().Write(u"MailPassword"_s, u"тайна-4711"_s));
+    EXPECT_EQ(Secrets::Installed().Read(u"MailPassword"_s), QString());
+    QDirIterator files(qEnvironmentVariable("HOME"), QDir::Files | QDir::Hidden,
+                       QDirIterator::Subdirectories);
+    while (files.hasNext()) {
+        QFile file(files.next());
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly)) << qPrintable(file.fileName());
+        EXPECT_FALSE(file.readAll().contains("4711")) << qPrintable(file.fileName());
+    }
+}

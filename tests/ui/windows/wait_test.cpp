@@ -1,0 +1,127 @@
+#include "ui/windows/wait.h"
+
+#include "ui/user.h"
+#include "ui/windows/loadedwindows.h"
+
+#include <QAction>
+#include <QLineEdit>
+#include <QPointer>
+#include <QPushButton>
+#include <QTimer>
+#include <QVBoxLayout>
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Its OK button and Ctrl+S save, which waits.
+class SavingWindow : public AppWindow {
+public:
+    SavingWindow() {
+        auto* rows = new QVBoxLayout(this);
+        rows->addWidget(name = new QLineEdit);
+        rows->addWidget(ok = new QPushButton(u"OK"_s));
+        rows->addWidget(apply = new QPushButton(u"Применить"_s));
+        SetDefaultButton(ok);
+        save = new QAction(this);
+        save->setShortcut(u"Ctrl+S"_s);
+        addAction(save);
+        connect(ok, &QPushButton::clicked, [this] { Save(); });
+        connect(save, &QAction::triggered, [this] { Save(); });
+        connect(apply, &QPushButton::clicked, [this] { ++applied; });
+    }
+    ~SavingWindow() override { destroyed = true; }
+
+    void Save() {
+        ++saved;
+        if (whileSaving)
+            QTimer::singleShot(0, std::exchange(whileSaving, nullptr));
+        Pause(0.05);
+        // As a handler does that goes on with its window after the wait.
+        name->setText(u"сохранено"_s);
+    }
+
+    QLineEdit* name;
+    QPushButton* ok;
+    QPushButton* apply;
+    QAction* save;
+    int saved = 0;
+    int applied = 0;
+    std::function<void()> whileSaving;
+    static inline bool destroyed = false;
+};
+
+}  // namespace
+
+TEST(Wait, FiveTimesOkSaveOnceHoweverItIsPressed) {
+    using Press = std::function<void(SavingWindow&)>;
+    const Press ways[] = {
+        [](SavingWindow& window) { User::Clicks(*window.ok); },
+        [](SavingWindow& window) { User::Types(window, Qt::Key_Return); },
+        [](SavingWindow& window) { User::Types(window, Qt::Key_S, Qt::ControlModifier); },
+    };
+    for (const Press& press : ways) {
+        SCOPED_TRACE(&press - ways);
+        auto* window = new SavingWindow;
+        RunProgram({
+            [&] { window->Open(); },
+            [&] {
+                window->whileSaving = [&] {
+                    for (int i = 0; i < 4; ++i)
+                        press(*window);
+                };
+                press(*window);
+            },
+            [&] {
+                EXPECT_EQ(window->saved, 1);
+                press(*window);
+            },
+            [&] {
+                EXPECT_EQ(window->saved, 2) << "later presses count again";
+                window->Unload();
+            },
+        });
+    }
+}
+
+TEST(Wait, OtherInputIsHeldAndDeliveredInOrder) {
+    auto* window = new SavingWindow;
+    RunProgram({
+        [&] { window->Open(); },
+        [&] {
+            window->whileSaving = [&] {
+                User::Clicks(*window->apply);
+                User::ClicksCloseBox(*window);
+                QTimer::singleShot(20, [&] {
+                    EXPECT_EQ(window->applied, 0);
+                    EXPECT_TRUE(window->IsLoaded());
+                });
+            };
+            SavingWindow::destroyed = false;
+            QObject::connect(window->apply, &QPushButton::clicked,
+                             [&] { EXPECT_TRUE(window->IsLoaded()) << "closed before the click"; });
+            User::Clicks(*window->ok);
+        },
+        [&] { EXPECT_TRUE(SavingWindow::destroyed) << "the close box was forgotten"; },
+    });
+}
+
+TEST(Wait, AWindowClosedMeanwhileIsLeftAloneByItsInputAndOutlivesItsHandler) {
+    auto* window = new SavingWindow;
+    RunProgram({
+        [&] { window->Open(); },
+        [&] {
+            window->whileSaving = [&] {
+                User::Clicks(*window->apply);
+                window->Unload();
+            };
+            QObject::connect(window->apply, &QPushButton::clicked,
+                             [] { ADD_FAILURE() << "a closed window was clicked"; });
+            SavingWindow::destroyed = false;
+            User::Clicks(*window->ok);
+        },
+        [&] { EXPECT_TRUE(SavingWindow::destroyed); },
+    });
+}
