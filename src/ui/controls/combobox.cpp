@@ -1,0 +1,113 @@
+#include "ui/controls/combobox.h"
+
+#include <QAbstractItemModel>
+#include <QLineEdit>
+#include <QListView>
+#include <QWheelEvent>
+
+ComboBox::ComboBox(Style style, QWidget* parent) : QComboBox(parent) {
+    setEditable(style == Editable);
+    if (style == Editable) {
+        // Typed texts stay as typed: nothing completes them, and Enter adds them to no list.
+        setCompleter(nullptr);
+        setInsertPolicy(NoInsert);
+        setDuplicatesEnabled(true);
+    }
+    setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
+    setMinimumContentsLength(8);
+    setFocusPolicy(Qt::StrongFocus);
+    if (auto* list = qobject_cast<QListView*>(view()))
+        list->setUniformItemSizes(true);
+
+    const auto hold = [this] { HoldValue(); };
+    const auto restore = [this] { RestoreValue(); };
+    connect(model(), &QAbstractItemModel::rowsAboutToBeInserted, this, hold);
+    connect(model(), &QAbstractItemModel::rowsInserted, this, restore);
+    connect(model(), &QAbstractItemModel::rowsAboutToBeRemoved, this, hold);
+    connect(model(), &QAbstractItemModel::rowsRemoved, this, restore);
+    connect(this, &QComboBox::editTextChanged, this, &ComboBox::TellText);
+    connect(this, &QComboBox::currentIndexChanged, this, &ComboBox::TellIndex);
+}
+
+void ComboBox::SetText(const QString& text) {
+    if (isEditable()) {
+        setEditText(text);
+        lineEdit()->setCursorPosition(0);
+        return;
+    }
+    const int index = findText(text, Qt::MatchExactly | Qt::MatchCaseSensitive);
+    if (index >= 0 || text.isEmpty())
+        setCurrentIndex(index);
+}
+
+QList<ListEntry> ComboBox::Entries() const {
+    QList<ListEntry> entries;
+    for (int index = 0; index < count(); ++index)
+        entries.append({itemText(index), itemData(index)});
+    return entries;
+}
+
+void ComboBox::SetEntries(const QList<ListEntry>& entries) {
+    clear();
+    for (const ListEntry& entry : entries)
+        addItem(entry.text, entry.data);
+}
+
+int ComboBox::ListIndex() const {
+    return currentText() == itemText(currentIndex()) ? currentIndex() : -1;
+}
+
+void ComboBox::focusInEvent(QFocusEvent* event) {
+    QComboBox::focusInEvent(event);
+    Q_EMIT GotFocus();
+}
+
+void ComboBox::wheelEvent(QWheelEvent* event) {
+    // Scrolling a form must not change the values that pass under the mouse.
+    if (hasFocus())
+        QComboBox::wheelEvent(event);
+    else
+        event->ignore();
+}
+
+// Qt chooses an entry by itself when the first one comes and when the chosen one goes.
+
+void ComboBox::HoldValue() {
+    m_filling = true;
+    m_held = model()->index(currentIndex(), modelColumn());
+    m_text = currentText();
+}
+
+void ComboBox::RestoreValue() {
+    const QString text = m_text;
+    setCurrentIndex(m_held.isValid() ? m_held.row() : -1);
+    if (isEditable() && currentText() != text)
+        setEditText(text);
+    m_index = currentIndex();
+    m_text = currentText();
+    m_filling = false;
+}
+
+void ComboBox::TellText(const QString& text) {
+    // An entry is being chosen: `TellIndex` comes next.
+    if (m_filling || currentIndex() != m_index || text == m_text)
+        return;
+    m_text = text;
+    if (lineEdit()->isModified() || text != itemText(m_index))
+        Q_EMIT Changed();
+    else
+        Q_EMIT Clicked();
+}
+
+void ComboBox::TellIndex(int index) {
+    if (m_filling || index == m_index)
+        return;
+    // Leaving the box, Qt finds the entry for a typed text: that is no new value.
+    const bool typed = isEditable() && lineEdit()->isModified() && currentText() == m_text;
+    m_index = index;
+    m_text = currentText();
+    if (isEditable() && !typed)
+        lineEdit()->setCursorPosition(0);
+    if (index >= 0 && !typed)
+        Q_EMIT Clicked();
+}

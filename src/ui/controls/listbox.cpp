@@ -1,0 +1,98 @@
+#include "ui/controls/listbox.h"
+
+#include <QScopedValueRollback>
+#include <QStyledItemDelegate>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Keeps the ticks of two rows apart.
+class RowDelegate : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+        return QStyledItemDelegate::sizeHint(option, index) + QSize(0, 4);
+    }
+};
+
+}  // namespace
+
+ListBox::ListBox(QWidget* parent) : QListWidget(parent) {
+    setItemDelegate(new RowDelegate(this));
+    connect(this, &QListWidget::currentRowChanged, this, [this](int index) {
+        if (!m_filling && index >= 0)
+            Q_EMIT Clicked();
+    });
+    connect(model(), &QAbstractItemModel::dataChanged, this,
+            [this](const QModelIndex& index, const QModelIndex&, const QList<int>& roles) {
+                if (roles.contains(Qt::CheckStateRole))
+                    Q_EMIT ItemCheck(index.row());
+            });
+}
+
+QString ListBox::Text() const {
+    QStringList texts;
+    for (const ListEntry& entry : Entries()) {
+        if (entry.ticked)
+            texts += entry.text;
+    }
+    return texts.join(u", "_s);
+}
+
+void ListBox::SetText(const QString& text) {
+    const QString list = u", "_s + text + u", "_s;
+    for (int index = 0; index < count(); ++index)
+        SetTicked(index, list.contains(u", "_s + item(index)->text() + u", "_s));
+}
+
+bool ListBox::Ticked(int index) const {
+    return item(index) && item(index)->checkState() == Qt::Checked;
+}
+
+void ListBox::SetTicked(int index, bool ticked) {
+    if (item(index) && Ticked(index) != ticked)
+        item(index)->setCheckState(ticked ? Qt::Checked : Qt::Unchecked);
+}
+
+QList<ListEntry> ListBox::Entries() const {
+    QList<ListEntry> entries;
+    for (int index = 0; index < count(); ++index)
+        entries.append({item(index)->text(), item(index)->data(Qt::UserRole), Ticked(index)});
+    return entries;
+}
+
+void ListBox::SetEntries(const QList<ListEntry>& entries) {
+    clear();
+    for (const ListEntry& entry : entries)
+        Insert(count(), entry);
+}
+
+void ListBox::Insert(int index, const ListEntry& entry) {
+    auto* item = new QListWidgetItem(entry.text);
+    item->setData(Qt::UserRole, entry.data);
+    item->setFlags(Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsUserCheckable);
+    item->setCheckState(entry.ticked ? Qt::Checked : Qt::Unchecked);
+    insertItem(index, item);
+}
+
+ListEntry ListBox::Take(int index) {
+    const ListEntry entry = Entries().value(index);
+    delete takeItem(index);
+    return entry;
+}
+
+void ListBox::focusInEvent(QFocusEvent* event) {
+    // Qt gives the first entry the focus, and buttons would then act on what nobody chose.
+    const bool none = currentRow() < 0;
+    const QScopedValueRollback filling(m_filling, true);
+    QListWidget::focusInEvent(event);
+    if (none)
+        setCurrentRow(-1);
+}
+
+void ListBox::rowsAboutToBeRemoved(const QModelIndex& parent, int first, int last) {
+    const QScopedValueRollback filling(m_filling, true);
+    QListWidget::rowsAboutToBeRemoved(parent, first, last);
+}

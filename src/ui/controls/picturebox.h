@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QImage>
+#include <QWidget>
+
+/// A picture from a file, at its own size or fitted into the box, enlarged and reduced by the user.
+class PictureBox : public QWidget {
+    Q_OBJECT
+
+public:
+    enum class Fit { OwnSize, Scaled };
+
+    explicit PictureBox(QWidget* parent = nullptr);
+
+    /// False, and the box stays as it was, when the file is missing or no picture.
+    bool ShowFile(const QString& path, Fit fit = Fit::Scaled);
+    void Clear();
+    /// Empty without a picture.
+    QString File() const { return m_file; }
+    bool HasPicture() const { return !m_image.isNull(); }
+
+    double Zoom() const { return m_zoom; }
+    void ZoomIn();
+    void ZoomOut();
+    void CopyToClipboard() const;
+
+    QSize sizeHint() const override;
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    QRectF PictureRect() const;
+
+    QString m_file;
+    QImage m_image;
+    Fit m_fit = Fit::Scaled;
+    double m_zoom = 1;
+};

@@ -1,0 +1,27 @@
+#include "ui/controls/toolbar.h"
+
+#include "ui/tags.h"
+#include "util/values/number.h"
+
+#include <QAction>
+
+using namespace Qt::StringLiterals;
+
+QAction& AddToolbarButton(QToolBar& toolbar, const ToolbarButton& button) {
+    auto* action = new QAction(button.picture, button.caption, &toolbar);
+    action->setObjectName(button.key);
+    action->setToolTip(button.tip);
+    action->setCheckable(button.style == ToolbarButton::Check);
+    action->setSeparator(button.style == ToolbarButton::Separator);
+    toolbar.addAction(action);
+    // A button that shows its picture alone is called by its tip.
+    toolbar.widgetForAction(action)->setAccessibleName(button.tip);
+    return *action;
+}
+
+void EnableToolbarButtons(QToolBar& toolbar, bool enable) {
+    for (QAction* button : toolbar.actions()) {
+        const QString allowed = GetTagValue(button, u"Enabled"_s);
+        button->setEnabled(enable && (allowed.isEmpty() || Values::Val(allowed) != 0));
+    }
+}
