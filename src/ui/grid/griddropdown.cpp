@@ -1,0 +1,87 @@
+#include "ui/grid/griddropdown.h"
+
+#include "ui/grid/gridparts.h"
+#include "util/values/value.h"
+
+#include <QRegularExpression>
+#include <QVBoxLayout>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+GridDropDown::GridDropDown(QObject* parent) : QObject(parent), m_list(new GridControl(&m_popup)) {
+    m_popup.setWindowFlag(Qt::Popup);
+    auto* layout = new QVBoxLayout(&m_popup);
+    layout->setContentsMargins({});
+    layout->addWidget(m_list);
+    m_list->SetAllowUpdate(false);
+    m_list->SetRecordSelectors(false);
+    m_list->SetMarqueeStyle(GridControl::RowMarquee);
+    // The keyboard stays with the cell.
+    m_list->d->view.setFocusPolicy(Qt::NoFocus);
+    m_list->d->rowClicked = [this] {
+        if (clicked)
+            clicked();
+    };
+}
+
+GridDropDown::~GridDropDown() = default;
+
+QString GridDropDown::DataField() const {
+    if (!m_dataField.isEmpty())
+        return m_dataField;
+    const QList<GridColumn*> columns = m_list->ColumnsInOrder();
+    const auto shown = std::ranges::find_if(columns, &GridColumn::Visible);
+    return shown == columns.end() ? QString() : (*shown)->DataField();
+}
+
+QString GridDropDown::ListField() const {
+    return m_listField.isEmpty() ? DataField() : m_listField;
+}
+
+QVariant GridDropDown::Value() const {
+    const GridColumn* column = m_list->FindColumn(DataField());
+    return column ? column->Value() : QVariant();
+}
+
+QString GridDropDown::Text() const {
+    const GridColumn* column = m_list->FindColumn(ListField());
+    return column ? column->Text() : QString();
+}
+
+bool GridDropDown::Find(const QString& text, bool beginning) {
+    const std::shared_ptr<Recordset> rows = DataSource();
+    if (!rows || rows->GetState() != Recordset::IsOpen)
+        return false;
+    static const QRegularExpression special(u"([\\[%_])"_s);
+    QString pattern = text;
+    pattern.replace(special, u"[\\1]"_s).replace(u'\'', u"''"_s);
+    try {
+        rows->Find(u"[%1] LIKE '%2%3'"_s.arg(ListField(), pattern, beginning ? u"%"_s : QString()),
+                   Recordset::Direction::Forward, Recordset::From::First);
+    } catch (const DbError&) {
+        return false;
+    }
+    return !rows->Eof();
+}
+
+void GridDropDown::MoveBy(int lines) {
+    const std::shared_ptr<Recordset> rows = DataSource();
+    if (rows && rows->RecordCount() > 0) {
+        rows->SetAbsolutePosition(std::clamp<qint64>(
+            std::max<qint64>(rows->AbsolutePosition(), 0) + lines, 1, rows->RecordCount()));
+    }
+}
+
+bool GridDropDown::HasChoice() const {
+    return Values::HasValue(Bookmark());
+}
+
+void GridDropDown::TellShown() {
+    m_list->d->Tell([this](GridEvents& events) { events.ListShown(*this); });
+}
+
+void GridDropDown::TellChosen(GridColumn& cell) {
+    m_list->d->Tell([&](GridEvents& events) { events.RowChosen(*this, cell); });
+}

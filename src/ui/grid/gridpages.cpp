@@ -1,0 +1,162 @@
+#include "ui/grid/gridpages.h"
+
+#include "ui/grid/drawtext.h"
+#include "ui/grid/gridheader.h"
+#include "ui/grid/gridparts.h"
+#include "ui/twips.h"
+
+#include <QPainter>
+
+#include <algorithm>
+#include <numeric>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr double screenDots = 96;
+
+/// Sized in pixels, so that the printer does not scale it once more.
+QFont OnPaper(QFont font) {
+    if (font.pointSizeF() > 0)
+        font.setPixelSize(int(std::lround(font.pointSizeF() * screenDots / 72)));
+    return font;
+}
+
+/// Whatever the screen's colours, paper is white.
+QPalette PaperPalette() {
+    QPalette palette(QColor(240, 240, 240), Qt::white);
+    palette.setColor(QPalette::Base, Qt::white);
+    palette.setColor(QPalette::Text, Qt::black);
+    palette.setColor(QPalette::ButtonText, Qt::black);
+    return palette;
+}
+
+}  // namespace
+
+GridPages::GridPages(GridParts& parts, const GridPrint& print, QPrinter& printer)
+    : m_parts(parts),
+      m_print(print),
+      m_printer(printer),
+      m_scale(printer.logicalDpiX() / screenDots) {
+    m_size = (QSizeF(printer.pageRect(QPrinter::DevicePixel).size()) / m_scale).toSize();
+    m_edge = QFontMetrics(OnPaper(print.headerFont)).height() + 8;
+    m_heading =
+        parts.settings.columnHeaders ? parts.view.horizontalHeader()->sizeHint().height() : 0;
+    m_linesOnPage =
+        std::max(1, (m_size.height() - 2 * m_edge - m_heading) / parts.view.LineHeight());
+    m_lines = FindLines();
+    m_columns = PartColumns();
+}
+
+std::vector<int> GridPages::FindLines() const {
+    std::vector<int> lines(size_t(m_parts.model.Records()));
+    std::iota(lines.begin(), lines.end(), 0);
+    if (m_print.markedOnly) {
+        std::erase_if(
+            lines, [this](int line) { return !m_parts.marks.Has(m_parts.model.Bookmark(line)); });
+    }
+    return lines;
+}
+
+std::vector<GridPages::Columns> GridPages::PartColumns() const {
+    std::vector<Columns> parts(1);
+    int room = m_size.width();
+    for (const GridColumn* column : m_parts.columns.OnScreen()) {
+        if (!column->Visible())
+            continue;
+        if (ToPixels(column->Width()) > room && !parts.back().empty()) {
+            parts.emplace_back();
+            room = m_size.width();
+        }
+        parts.back().push_back(column);
+        room -= ToPixels(column->Width());
+    }
+    return parts;
+}
+
+int GridPages::PageCount() const {
+    const int high = (int(m_lines.size()) + m_linesOnPage - 1) / m_linesOnPage;
+    return std::max(high, 1) * int(m_columns.size());
+}
+
+bool GridPages::Paint() {
+    QPainter painter;
+    if (!painter.begin(&m_printer))
+        return false;
+    const int first = std::max(m_printer.fromPage(), 1) - 1;
+    const int last =
+        m_printer.toPage() > 0 ? std::min(m_printer.toPage(), PageCount()) : PageCount();
+    for (int page = first; page < last; ++page) {
+        if (page > first && !m_printer.newPage())
+            return false;
+        painter.save();
+        painter.scale(m_scale, m_scale);
+        PaintPage(painter, page);
+        painter.restore();
+    }
+    return painter.end();
+}
+
+std::vector<GridPages::Cell> GridPages::Cells(const Columns& columns, int top, int height) const {
+    std::vector<Cell> cells;
+    int left = 0;
+    for (const GridColumn* column : columns) {
+        const bool fills = m_parts.settings.extendRightColumn && column == m_columns.back().back();
+        const int own = std::min(ToPixels(column->Width()), m_size.width());
+        const int width = fills ? m_size.width() - left : own;
+        cells.push_back({*column, QRect(left, top, width, height)});
+        left += width;
+    }
+    return cells;
+}
+
+void GridPages::PaintPage(QPainter& painter, int page) const {
+    PaintEdge(painter, m_print.header, m_print.headerFont, 0, page);
+    PaintEdge(painter, m_print.footer, m_print.footerFont, m_size.height() - m_edge, page);
+    const Columns& columns = m_columns[size_t(page) % m_columns.size()];
+    const size_t first = size_t(page) / m_columns.size() * size_t(m_linesOnPage);
+    const size_t last = std::min(first + size_t(m_linesOnPage), m_lines.size());
+    painter.setFont(OnPaper(m_parts.grid.font()));
+    PaintHeadings(painter, Cells(columns, m_edge, m_heading));
+
+    int top = m_edge + m_heading;
+    for (size_t i = first; i < last; ++i) {
+        CellPainter::Row row = m_parts.painter.RowAt(m_lines[i]);
+        row.palette = PaperPalette();
+        row.isCurrent = row.isMarked = false;
+        // Merged cells end where lines are left out.
+        row.isFirst = i == first || m_lines[i - 1] != m_lines[i] - 1;
+        for (const auto& [column, rect] : Cells(columns, top, m_parts.view.LineHeight()))
+            m_parts.painter.PaintCell(painter, rect, column, row);
+        top += m_parts.view.LineHeight();
+    }
+    painter.setPen(QPen(CellPainter::LineColor(PaperPalette()), 0));
+    painter.drawLine(0, m_edge, 0, top - 1);
+}
+
+void GridPages::PaintHeadings(QPainter& painter, const std::vector<Cell>& cells) const {
+    const QPalette palette = PaperPalette();
+    for (const auto& [column, rect] : cells) {
+        painter.fillRect(rect, palette.color(QPalette::Button));
+        painter.setPen(QPen(CellPainter::LineColor(palette), 0));
+        painter.drawRect(rect.adjusted(0, 0, -1, -1));
+        painter.setPen(Qt::black);
+        DrawText(painter, rect.adjusted(4, 0, -4, 0), Qt::AlignVCenter, column.Caption(),
+                 m_parts.settings.headLines);
+    }
+}
+
+void GridPages::PaintEdge(QPainter& painter, const QString& text, const QFont& font, int top,
+                          int page) const {
+    QString filled = text;
+    filled.replace(u"\\t"_s, u"\t"_s)
+        .replace(u"\\p"_s, QString::number(page + 1))
+        .replace(u"\\P"_s, QString::number(PageCount()));
+    const Qt::Alignment places[] = {Qt::AlignLeft, Qt::AlignHCenter, Qt::AlignRight};
+    painter.setFont(OnPaper(font));
+    painter.setPen(Qt::black);
+    const QStringList parts = filled.split(u'\t');
+    for (int i = 0; i < std::min<int>(int(parts.size()), 3); ++i)
+        DrawText(painter, {0, top, m_size.width(), m_edge}, places[i] | Qt::AlignVCenter, parts[i]);
+}

@@ -1,0 +1,129 @@
+#include "ui/grid/gridparts.h"
+
+#include "util/messages.h"
+
+#include <QScopeGuard>
+#include <QThread>
+
+#include <utility>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// The host of a grid that nobody answers for.
+GridEvents silent;
+
+}  // namespace
+
+GridParts::GridParts(GridControl& control)
+    : grid(control),
+      events(&silent),
+      columns(*this),
+      model(*this),
+      cursor(*this),
+      row(*this),
+      cell(*this),
+      marks(*this),
+      painter(*this),
+      keys(*this),
+      drag(*this),
+      view(*this),
+      frame(*this),
+      tips(*this) {
+    m_letGo.setInterval(1000);
+    QObject::connect(&m_letGo, &QTimer::timeout, &m_letGo, [this] { LetGo(); });
+    columns.Clear();
+}
+
+GridParts::~GridParts() {
+    model.Attach(nullptr);
+}
+
+void GridParts::SetEvents(GridEvents* host) {
+    events = host ? host : &silent;
+    m_toldInit = false;
+}
+
+void GridParts::Call(const Event& event) {
+    ++m_handlers;
+    const auto done = qScopeGuard([this] { --m_handlers; });
+    event(*events);
+}
+
+bool GridParts::Tell(const Event& event) {
+    if (events == &silent)
+        return true;
+    try {
+        if (!std::exchange(m_toldInit, true))
+            Call([this](GridEvents& host) { host.AfterInit(grid); });
+        Call(event);
+        return true;
+    } catch (const std::exception& error) {
+        Messages::Installed().ShowErrorMessage(grid.objectName(), error);
+        return false;
+    }
+}
+
+void GridParts::AskLooks(const Event& event) {
+    try {
+        Call(event);
+    } catch (const std::exception&) {
+        // The cell keeps the looks it has.
+    }
+}
+
+bool GridParts::Refuse(const DbError& error) {
+    errorText = error.Text();
+    bool shown = false;
+    Tell([&](GridEvents& host) { host.Error(grid, error, shown); });
+    if (!shown)
+        Messages::Installed().ShowMessage(error.Text(), Messages::Icon::Critical);
+    return false;
+}
+
+void GridParts::TellUnreadable(const DbError& error) {
+    // One for all cells of a drawing.
+    if (std::exchange(m_unreadable, error))
+        return;
+    QTimer::singleShot(0, &grid, [this] {
+        const DbError told = *std::exchange(m_unreadable, {});
+        Tell([&](GridEvents& host) { host.Unreadable(grid, told); });
+    });
+}
+
+void GridParts::KeepForHandlers(std::shared_ptr<void> thing) {
+    if (!thing)
+        return;
+    m_kept.push_back(std::move(thing));
+    m_letGo.start();
+}
+
+void GridParts::LetGo() {
+    // A nested loop runs under some handler, perhaps not one of the grid's.
+    if (m_handlers > 0 || QThread::currentThread()->loopLevel() > 1)
+        return;
+    m_letGo.stop();
+    std::exchange(m_kept, {}).clear();
+}
+
+void GridParts::Changed(const GridColumn& column, int changes) {
+    if (columns.IndexOf(column) < 0)
+        return;
+    if (changes & FieldChange)
+        model.ColumnsChanged();
+    if (changes & PlacesChange) {
+        frame.PlaceColumns();
+        cursor.ColumnsChanged();
+    }
+    if (changes & (HeadingChange | FooterChange))
+        frame.LayOut();
+    view.RepaintCells();
+}
+
+void GridParts::PressButton(GridColumn& column) {
+    if (column.CellButton())
+        Tell([&](GridEvents& host) { host.ButtonClick(column); });
+    else
+        cell.List().Open(column);
+}

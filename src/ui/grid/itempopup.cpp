@@ -1,0 +1,66 @@
+#include "ui/grid/itempopup.h"
+
+#include "util/values/compare.h"
+
+#include <QScrollBar>
+
+#include <algorithm>
+#include <numeric>
+
+ItemPopup::Model::Model(const ValueItems& shown) : items(shown), order(size_t(shown.Count())) {
+    std::iota(order.begin(), order.end(), 0);
+    if (items.GetPresentation() == ValueItems::SortedCombo) {
+        std::ranges::stable_sort(order, [this](int left, int right) {
+            return Values::compareText(items.ShownText(left), items.ShownText(right)) < 0;
+        });
+    }
+}
+
+int ItemPopup::Model::rowCount(const QModelIndex& parent) const {
+    return parent.isValid() ? 0 : int(order.size());
+}
+
+QVariant ItemPopup::Model::data(const QModelIndex& index, int role) const {
+    return role == Qt::DisplayRole ? QVariant(items.ShownText(order[index.row()])) : QVariant();
+}
+
+ItemPopup::ItemPopup(const ValueItems& items) : m_model(items) {
+    setWindowFlag(Qt::Popup);
+    setModel(&m_model);
+    setUniformItemSizes(true);
+    setEditTriggers(NoEditTriggers);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setTextElideMode(Qt::ElideRight);
+    setMouseTracking(true);
+    setFocusPolicy(Qt::NoFocus);
+    connect(this, &QListView::entered, this, &QListView::setCurrentIndex);
+    connect(this, &QListView::clicked, this, [this] { CellPopup::clicked(); });
+}
+
+QSize ItemPopup::WantedSize() const {
+    const int lines = std::min(std::max(m_model.items.Lines(), 1), int(m_model.order.size()));
+    const int frame = 2 * frameWidth();
+    // The widths of the first items tell enough; all of them may be 32767.
+    return {sizeHintForColumn(0) + frame + verticalScrollBar()->sizeHint().width(),
+            std::max(lines, 1) * std::max(sizeHintForRow(0), fontMetrics().height()) + frame};
+}
+
+bool ItemPopup::Find(const QString& text, bool beginning) {
+    const int item = beginning ? m_model.items.FindBeginning(text) : m_model.items.FindByText(text);
+    const auto row = std::ranges::find(m_model.order, item) - m_model.order.begin();
+    setCurrentIndex(item < 0 ? QModelIndex() : m_model.index(int(row)));
+    return item >= 0;
+}
+
+void ItemPopup::MoveBy(int lines) {
+    const int last = int(m_model.order.size()) - 1;
+    setCurrentIndex(m_model.index(std::clamp(currentIndex().row() + lines, 0, std::max(last, 0))));
+}
+
+QVariant ItemPopup::Value() const {
+    return m_model.items[m_model.order[currentIndex().row()]].value;
+}
+
+QString ItemPopup::Text() const {
+    return m_model.items.ShownText(m_model.order[currentIndex().row()]);
+}

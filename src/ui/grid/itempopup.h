@@ -1,0 +1,39 @@
+#pragma once
+
+#include "ui/grid/cellpopup.h"
+#include "ui/grid/valueitems.h"
+
+#include <QAbstractListModel>
+#include <QListView>
+
+#include <vector>
+
+/// The items of a column as a list.
+class ItemPopup : public QListView, public CellPopup {
+    Q_OBJECT
+
+public:
+    explicit ItemPopup(const ValueItems& items);
+
+    QWidget& Window() override { return *this; }
+    QSize WantedSize() const override;
+    bool Find(const QString& text, bool beginning) override;
+    void MoveBy(int lines) override;
+    bool HasChoice() const override { return currentIndex().isValid(); }
+    QVariant Value() const override;
+    QString Text() const override;
+
+private:
+    /// In the order in which they are offered.
+    class Model : public QAbstractListModel {
+    public:
+        explicit Model(const ValueItems& items);
+        int rowCount(const QModelIndex& parent) const override;
+        QVariant data(const QModelIndex& index, int role) const override;
+
+        const ValueItems items;
+        std::vector<int> order;
+    };
+
+    Model m_model;
+};
