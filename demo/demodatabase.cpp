@@ -1,0 +1,41 @@
+#include "demo/demodatabase.h"
+
+#include "data/dbfile.h"
+#include "db/cdb.h"
+#include "demo/rows.h"
+#include "demo/structure.h"
+#include "util/files/fileerror.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QTemporaryDir>
+
+#include <cerrno>
+
+using namespace Qt::StringLiterals;
+
+void MakeDemoDatabase(const QString& path) {
+    if (QFileInfo::exists(path))
+        return;
+    const auto fail = [&] {
+        throw FileError(u"Не удаётся создать демонстрационную базу данных \"%1\""_s.arg(path),
+                        errno);
+    };
+    // In a folder of its own, which takes everything along when this fails.
+    const QTemporaryDir workshop(QFileInfo(path).absolutePath() + u"/.demo-XXXXXX"_s);
+    if (!workshop.isValid())
+        fail();
+    QFile file(workshop.filePath(u"demo.mdb"_s));
+    DbFile::Create(file.fileName());
+    {
+        CDb db;
+        db.Con().Open(file.fileName());
+        Transaction transaction(db.Con());
+        Demo::CreateTables(db.Con());
+        Demo::FillTables(db.Con());
+        Demo::WriteSettings(db);
+        transaction.Commit();
+    }
+    if (!file.rename(path) && !QFileInfo::exists(path))
+        fail();
+}

@@ -1,0 +1,191 @@
+#include "data/dberror.h"
+#include "db/cdb.h"
+#include "db/currenterror.h"
+#include "demo/structure.h"
+#include "demo/tableplan.h"
+#include "util/product.h"
+
+#include <QStringBuilder>
+#include <QStringList>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+using namespace Demo;
+
+constexpr int usualWidth = 1440;
+
+/// Small tables are kept in one setting: a row a line, its fields parted by "|".
+template <class Plans, class Fields>
+QString RowsText(const Plans& plans, const Fields& fields) {
+    QStringList rows;
+    for (const auto& plan : plans)
+        rows += QStringList(fields(plan)).join(u'|');
+    return rows.join(u'\r');
+}
+
+const TablePlan& PlanOf(QStringView shown) {
+    return *std::ranges::find_if(TablePlans(),
+                                 [&](const TablePlan& plan) { return plan.Shown() == shown; });
+}
+
+/// Rules and totals name columns as users see them.
+QString CaptionOf(const TablePlan& plan, QStringView field) {
+    return std::ranges::find(plan.fields, field, &FieldPlan::name)->caption.toString();
+}
+
+QStringList FieldNames(const TablePlan& plan) {
+    QStringList names;
+    for (const FieldPlan& field : plan.fields)
+        names += field.name.toString();
+    return names;
+}
+
+/// Writes what the user finds set when he opens the program, and stops at the first failure.
+class Administrator {
+public:
+    explicit Administrator(CDb& db) : m_db(db) {}
+
+    void SetUpDatabase() {
+        Set(u"AppTitle"_s, ApplicationName);
+        Set(u"DbVersion"_s, u"41"_s);
+        QStringList tabs;
+        for (const TablePlan& plan : TablePlans())
+            if (plan.hasView)
+                tabs += plan.Shown() + u"|1"_s;
+        Set(u"1.VisibleTabs"_s, tabs.join(u'~'));
+    }
+
+    void SetUpTable(const TablePlan& plan) {
+        const QString table = plan.Shown();
+        Check(m_db.UpdateTableCaption(table, plan.caption.toString(), true));
+        Set(table + u".TableDescription"_s, plan.description);
+        for (const FieldPlan& field : plan.fields)
+            SetUpField(table, field);
+
+        Set(table + u".ColorizeRools"_s, RowsText(plan.colourRules, [&](const ColourRule& rule) {
+                return QStringList{rule.property.toString(), QString::number(rule.colour),
+                                   CaptionOf(plan, rule.column), rule.op.toString(),
+                                   rule.value.toString()};
+            }));
+        Set(table + u".Totals"_s, RowsText(plan.totals, [&](const Total& total) {
+                return QStringList{CaptionOf(plan, total.column), total.operation.toString()};
+            }));
+        Set(table + u".TreeLevels"_s, RowsText(plan.treeLevels, [](QStringView field) {
+                return QStringList{field.toString(), u"Ascending"_s, u"FromTable"_s};
+            }));
+        Set(table + u".SubTables"_s, RowsText(plan.subTables, [](const SubTable& sub) {
+                const bool isOneToMany = sub.linkTable.isEmpty();
+                return QStringList{sub.table.toString(),
+                                   isOneToMany ? u"Один-ко-многим"_s : u"Многие-ко-многим"_s,
+                                   sub.boundField.toString(),
+                                   u"="_s,
+                                   sub.mainTableField.toString(),
+                                   QString(),
+                                   QString::number(sub.readOnly)};
+            }));
+        SetUpGrid(plan);
+    }
+
+private:
+    void Check(bool written) {
+        const CurrentError& error = CurrentError::Last();
+        if (!written)
+            throw DbError(error.kind, error.description, error.sql);
+    }
+
+    /// What is empty has no row.
+    void Set(const QString& name, const QString& value) {
+        if (!value.isEmpty())
+            Check(m_db.UpdateDbSetting(name, value));
+    }
+    void Set(const QString& name, QStringView value) { Set(name, value.toString()); }
+
+    void SetUpField(const QString& table, const FieldPlan& field) {
+        static constexpr std::pair<QStringView, QStringView FieldPlan::*> texts[] = {
+            {u".Description", &FieldPlan::description},
+            {u".Lookups", &FieldPlan::lookups},
+            {u".LookupsTable", &FieldPlan::lookupsTable},
+            {u".LookupsTableField", &FieldPlan::lookupsTableField},
+            {u".EditMask", &FieldPlan::editMask},
+            {u".Format", &FieldPlan::format},
+            {u".DefaultValue", &FieldPlan::defaultValue},
+            {u".Unique", &FieldPlan::unique},
+            {u".Formula", &FieldPlan::formula},
+        };
+        static constexpr std::pair<QStringView, bool FieldPlan::*> flags[] = {
+            {u".Required", &FieldPlan::required},
+            {u".DropDownList", &FieldPlan::dropDownList},
+            {u".AddIntoList", &FieldPlan::addIntoList},
+            {u".MultipleCheck", &FieldPlan::multipleCheck},
+            {u".SortLookups", &FieldPlan::sortLookups},
+            {u".WrapText", &FieldPlan::wrapText},
+        };
+        const QString name = field.name.toString();
+        const QString prefix = table + u'.' + name;
+        // The table knows only the fields that it stores.
+        Check(
+            m_db.UpdateFieldCaption(table, name, field.caption.toString(), !field.type.isEmpty()));
+        for (const auto& [key, text] : texts)
+            Set(prefix % key, field.*text);
+        for (const auto& [key, flag] : flags)
+            Set(prefix % key, field.*flag ? u"1" : u"");
+        Set(prefix % u".OtherTableFieldInput", field.otherTable.isEmpty() ? u"" : u"1");
+        Check(m_db.UpdateLinkButton(table, name, field.linkButton));
+    }
+
+    void SetUpGrid(const TablePlan& plan) {
+        const QString grid = u"1."_s + plan.Shown();
+        SetLayout(grid, FieldNames(plan), plan.columns);
+        for (const SubTable& sub : plan.subTables) {
+            QStringList fields = FieldNames(PlanOf(sub.table));
+            if (!sub.linkTable.isEmpty())
+                fields += {u"MainTableID"_s, u"BoundID"_s};
+            SetLayout(grid % u'.' % (sub.linkTable.isEmpty() ? sub.table : sub.linkTable), fields,
+                      sub.columns);
+        }
+        Set(grid + u".GridSort"_s, plan.sort);
+        Set(grid + u".TreeVisible"_s, plan.treeVisible ? u"1" : u"");
+        Set(grid + u".GridRowHeight"_s,
+            plan.rowHeight ? QString::number(plan.rowHeight) : QString());
+    }
+
+    /// `fields` in the order of the query.
+    void SetLayout(const QString& grid, const QStringList& fields, const Layout& layout) {
+        QStringList widths;
+        QStringList flags;
+        for (const QString& field : fields) {
+            const auto shown = std::ranges::find(layout, field, &ColumnPlan::field);
+            const bool isShown = shown != layout.end();
+            widths += Item(field, isShown ? shown->width : usualWidth);
+            flags += Item(field, isShown);
+        }
+        QStringList order = {u"ID"_s};
+        for (const ColumnPlan& column : layout)
+            order += column.field.toString();
+        order += fields;
+        order.removeDuplicates();
+        for (qsizetype i = 0; i < order.size(); ++i)
+            order[i] = Item(order[i], int(i) + 1);
+        Set(grid + u".GridColWidth"_s, widths.join(u' '));
+        Set(grid + u".GridColVisible"_s, flags.join(u' '));
+        Set(grid + u".GridColOrder"_s, order.join(u' '));
+    }
+    static QString Item(const QString& field, int value) {
+        return field + u'=' + QString::number(value);
+    }
+
+    CDb& m_db;
+};
+
+}  // namespace
+
+void Demo::WriteSettings(CDb& db) {
+    Administrator administrator(db);
+    administrator.SetUpDatabase();
+    for (const TablePlan& plan : TablePlans())
+        administrator.SetUpTable(plan);
+}
