@@ -1,0 +1,9 @@
+#pragma once
+
+#include <QString>
+
+/// What a grid shows by its name in the database, and the table that holds its records.
+struct TableIdentity {
+    QString table;
+    QString baseTable = {};
+};
