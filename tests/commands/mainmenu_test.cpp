@@ -1,0 +1,141 @@
+#include "commands/mainmenu.h"
+
+#include "commands/barmenus.h"
+#include "commands/commandtable.h"
+#include "commands/usermenu.h"
+#include "db/messagelog.h"
+#include "db/practice.h"
+#include "db/visibletabs.h"
+#include "grid/mygrid.h"
+#include "ui/controls/maintabs.h"
+#include "ui/controls/statusbar.h"
+
+#include <QApplication>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// "(greyed)" items, "-" separators, "[x]" ticks.
+QString Shown(const QMenu& menu) {
+    QStringList items;
+    for (const QAction* item : menu.actions()) {
+        if (!item->isVisible())
+            continue;
+        QString text = item->isSeparator() ? u"-"_s : item->text();
+        if (item->isCheckable())
+            text.prepend(item->isChecked() ? u"[x]"_s : u"[ ]"_s);
+        items += item->isEnabled() ? text : u'(' + text + u')';
+    }
+    return items.join(u' ');
+}
+
+}  // namespace
+
+struct MainMenuTest : Practice {
+    MainMenuTest() {
+        db.UpdateTableCaption(u"tblMain"_s, u"Пациенты"_s, true);
+        const auto run = [this](const QString& name) {
+            return [this, name](const CommandCall& call) {
+                calls += name + u'(' + call.parameter + u", "_s + call.caption + u')';
+            };
+        };
+        QList<Command> commands{{u"Settings"_s}, {u"OpenFile"_s}};
+        for (const QString& name :
+             {u"OpenDb"_s, u"BackupDb"_s, u"ChangeUser"_s, u"EndApp"_s, u"OpenTable"_s, u"About"_s})
+            commands += {name, run(name)};
+        InstallCommands(commands);
+    }
+    ~MainMenuTest() override { InstallCommands({}); }
+
+    /// The whole bar: a line for each menu that shows.
+    static QStringList Shown(const MainMenu& bar) {
+        QStringList menus;
+        for (const QAction* menu : bar.actions()) {
+            if (menu->isVisible())
+                menus += menu->text() + u": "_s + ::Shown(*menu->menu());
+        }
+        return menus;
+    }
+    static void Click(const MainMenu& bar, const QString& caption) {
+        for (const QAction* menu : bar.actions()) {
+            for (QAction* item : menu->menu()->actions()) {
+                if (item->text() == caption)
+                    return item->trigger();
+            }
+        }
+        ADD_FAILURE() << "no item " << caption.toStdString();
+    }
+
+    MessageLog messages;
+    QStringList calls;
+};
+
+TEST_F(MainMenuTest, ShowsOnlyWhatCanRun) {
+    MainMenu bar;
+    EXPECT_EQ(
+        Shown(bar),
+        QStringList({u"&Файл: Открыть базу данных... - Создать резервную копию... - Выход"_s,
+                     u"&Таблицы: tblVisits Пациенты tblUsers"_s, u"&Помощь: О программе..."_s}));
+    db.SetMultiuserOn(true);
+    bar.ReviewMenuItems();
+    EXPECT_TRUE(Shown(bar).first().endsWith(u"Смена пользователя... Выход"));
+
+    db.Con().Close();
+    bar.ReviewMenuItems();
+    EXPECT_EQ(Shown(bar),
+              QStringList({u"&Файл: Открыть базу данных... - (Создать резервную копию...) - "
+                           u"(Смена пользователя...) Выход"_s,
+                           u"&Помощь: О программе..."_s}));
+}
+
+TEST_F(MainMenuTest, RunsTheCommandThatAnItemNames) {
+    UpdateMenu(
+        MenuFromText(uR"(mnuFile|1|0|Мой файл||
+mnuFileItems1|1|1|&Больные|opentable|qdfMain
+mnuFileItems2|1|1|О программе...|Settings|
+mnuFileItems3|1|1|Открыть базу данных...||
+mnuUserMenu|1|1|Своё||
+mnuUserMenuItems1|1|1|-||
+mnuUserMenuItems2|1|1|Опечатка|OpenTabel|qdfMain
+mnuUserMenuItems3|1|1|Выход|EndApp|)"_s));
+    MainMenu bar;
+    EXPECT_EQ(Shown(bar).first(), u"&Файл: &Больные О программе... Открыть базу данных..."_s);
+    EXPECT_EQ(Shown(bar).last(), u"Своё: Выход"_s);
+    EXPECT_FALSE(bar.actions().first()->isEnabled());
+    for (const QString& caption : {u"&Больные"_s, u"О программе..."_s, u"Открыть базу данных..."_s})
+        Click(bar, caption);
+    EXPECT_EQ(calls, QStringList({u"OpenTable(qdfMain, Больные)"_s, u"About(, О программе...)"_s,
+                                  u"OpenDb(, Открыть базу данных...)"_s}));
+}
+
+TEST_F(MainMenuTest, TabsAndPanelsAreSwitchedByMenus) {
+    MainTabs tabs;
+    tabs.SetTabs(2);
+    for (const int tab : {0, 1}) {
+        tabs.setTabText(tab, tab ? u"Визиты"_s : u"Пациенты"_s);
+        auto* grid = new MyGrid(tabs.widget(tab));
+        grid->SetDbTable(tab ? u"tblVisits"_s : u"qdfMain"_s);
+    }
+    const auto menu = [] { return qobject_cast<QMenu*>(QApplication::activePopupWidget()); };
+    ShowTabsMenu(tabs);
+    ASSERT_TRUE(menu());
+    EXPECT_EQ(::Shown(*menu()), u"[x]Пациенты [x]Визиты"_s);
+    menu()->actions().first()->trigger();
+    EXPECT_FALSE(tabs.isTabVisible(0));
+    EXPECT_EQ(Stored(u"1.VisibleTabs"_s), u"qdfMain|0~tblVisits|1"_s);
+    menu()->close();
+    ShowTabsMenu(tabs);
+    EXPECT_EQ(::Shown(*menu()), u"[ ]Пациенты ([x]Визиты)"_s) << "the last one stays";
+    menu()->close();
+
+    StatusBar bar;
+    bar.AddPanel(u"Main"_s, u"Статус"_s);
+    bar.AddPanel(u"User"_s, u"Пользователь"_s);
+    ShowStatusBarMenu(bar);
+    EXPECT_EQ(::Shown(*menu()), u"([x]Статус) [x]Пользователь"_s);
+    menu()->actions().last()->trigger();
+    EXPECT_EQ(Stored(u"1.StatusBarPanels"_s), u"1 0"_s);
+    menu()->close();
+}
