@@ -1,0 +1,87 @@
+#include "app/builtincommands.h"
+
+#include "app/exitapp.h"
+#include "app/frmabout.h"
+#include "app/frmlogin.h"
+#include "db/backup.h"
+#include "db/compaction.h"
+#include "db/deletion.h"
+#include "db/duplicates.h"
+#include "db/folders.h"
+#include "db/storedreports.h"
+#include "ui/services/shell.h"
+#include "ui/windows/loadedwindows.h"
+#include "util/product.h"
+
+#include <QCoreApplication>
+#include <QDir>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// The database is opened anew for him, with his rights, tabs and menu.
+void ChangeUser() {
+    CDb& db = CDb::Instance();
+    if (const std::optional<CDb::User> user = frmLogin::Ask())
+        db.ConnectToDb({.path = db.DbName(), .user = user});
+}
+
+void OpenDocumentsFolder() {
+    const QString folder = GetDocumentsFolder();
+    QDir().mkpath(folder);
+    OpenFileInShell(folder);
+}
+
+void OpenFile(const CommandCall& call) {
+    OpenFileInShell(call.parameter, {.messageTitle = u"Запуск файла"_s, .seconds = 2});
+}
+
+}  // namespace
+
+QList<Command> BuiltInCommands() {
+    using Call = const CommandCall&;
+    return {
+        {u"NewDb"_s},
+        {u"OpenDb"_s, [](Call) { CDb::Instance().ConnectToDb({.showDialog = true}); }},
+        {u"ClearDb"_s},
+        {u"BackupDb"_s, [](Call) { DoBackup({.showDialog = true}); }},
+        {u"RestoreDb"_s, [](Call) { RestoreBackup(); }},
+        {u"CompactDb"_s, [](Call) { CompactDb({.confirm = true, .tellSuccess = true}); }},
+        {u"Import"_s},
+        {u"CreateReplica"_s},
+        {u"Synchronize"_s},
+        {u"NewProgramExample"_s,
+         [](Call) { StartProgram(QCoreApplication::applicationFilePath()); }},
+        {u"ChangeUser"_s, [](Call) { ChangeUser(); }},
+        {u"EndApp"_s, [](Call) { ExitApp(true); }},
+
+        {u"OpenTable"_s},
+        {u"AddTable"_s},
+        {u"DeleteTable"_s, [](Call) { DeleteTableCommand(); }},
+        {u"OpenReport"_s},
+        {u"AddReport"_s},
+        {u"DeleteReport"_s, [](Call) { DeleteStoredReports(); }},
+
+        {u"Mailing"_s},
+        {u"FindDuplicates"_s},
+        {u"DeDuplicate"_s, [](Call call) { DeleteDuplicateAds(call.caption); }},
+        {u"OpenScanPath"_s},
+        {u"BulkUpdate"_s},
+        {u"RemindRools"_s},
+        {u"SetMenu"_s},
+        {u"OpenDocumentsFolder"_s, [](Call) { OpenDocumentsFolder(); }},
+        {u"OpenTemplatesFolder"_s},
+        {u"ShowGlobalConstants"_s},
+        {u"Settings"_s},
+
+        {u"OpenHelp"_s, [](Call) { OpenAddress(ProductSite); }},
+        {u"OpenSite"_s,
+         [](Call) { OpenAddress(ProductSite + u'/' + ApplicationName + u".htm"_s); }},
+        {u"About"_s, [](Call) { TheForm<frmAbout>().Open(); }},
+
+        {u"OpenFile"_s, OpenFile},
+        {u"ShowTooth"_s},
+        {u"DocumentByTemplate"_s},
+    };
+}

@@ -1,0 +1,56 @@
+#include "app/frmlogin.h"
+
+#include "db/signin.h"
+#include "ui/controls/find.h"
+#include "ui/controls/value.h"
+#include "util/messages.h"
+
+#include <QApplication>
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+frmLogin::frmLogin(QWidget* owner)
+    : AppWindow(owner),
+      cboUser(Named<QComboBox>("cboUser")),
+      txtPassword(Named<QLineEdit>("txtPassword")) {
+    setWindowTitle(u"Авторизация"_s);
+    for (const Account& account : GetAccounts())
+        cboUser->addItem(account.name, account.id);
+    cboUser->setCurrentIndex(std::max(0, cboUser->findData(GetLastAccount())));
+    txtPassword->setEchoMode(QLineEdit::Password);
+
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    QPushButton* ok = buttons->button(QDialogButtonBox::Ok);
+    QPushButton* cancel = buttons->button(QDialogButtonBox::Cancel);
+    SetDefaultButton(ok);
+    SetCancelButton(cancel);
+    connect(ok, &QPushButton::clicked, this, &frmLogin::Check);
+    connect(cancel, &QPushButton::clicked, this, &frmLogin::Unload);
+
+    auto* form = new QFormLayout(this);
+    form->addRow(u"Пользователь:"_s, cboUser);
+    form->addRow(u"Пароль:"_s, txtPassword);
+    form->addRow(buttons);
+}
+
+void frmLogin::Check() {
+    m_user = CheckPassword(cboUser->currentData().toInt(), txtPassword->text());
+    if (m_user) {
+        hide();
+        return;
+    }
+    Messages::Installed().ShowMessage(u"Неверное имя пользователя или пароль!"_s,
+                                      Messages::Icon::Critical, windowTitle());
+    SetFocusSafe(txtPassword, {.selectAll = true});
+}
+
+std::optional<CDb::User> frmLogin::Ask() {
+    auto* window = new frmLogin(QApplication::activeWindow());
+    const bool isChecked = window->OpenModal();
+    const std::optional<CDb::User> user = isChecked ? window->m_user : std::nullopt;
+    window->Unload();
+    return user;
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "commands/mainmenu.h"
+#include "ui/controls/maintabs.h"
+#include "ui/controls/statusbar.h"
+#include "ui/windows/appwindow.h"
+
+/// The main window: menu, main tables on tabs, status bar. One for the run.
+class frmMain : public AppWindow {
+    Q_OBJECT
+
+public:
+    frmMain();
+
+    MainMenu* const mnuMain;
+    MainTabs* const sstMain;
+    StatusBar* const staMain;
+
+    /// Goes for good: its close box only asks the program to end.
+    void End();
+
+protected:
+    bool AboutToClose() override;
+    bool KeyDown(QKeyEvent& event) override;
+
+private:
+    bool m_ended = false;
+};
+
+frmMain& MainWindow();

@@ -1,0 +1,86 @@
+#include "app/maintenance.h"
+
+#include "app/tabs.h"
+#include "db/backup.h"
+#include "db/cdb.h"
+#include "db/compaction.h"
+#include "db/currenterror.h"
+#include "db/folders.h"
+#include "db/tables.h"
+#include "util/messages.h"
+#include "util/text/dates.h"
+#include "util/text/numbers.h"
+#include "util/text/patterns.h"
+#include "util/values/clock.h"
+
+#include <QFileInfo>
+#include <QRandomGenerator>
+
+#include <optional>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool IsOn(const QString& setting, const QString& byDefault) {
+    return TextToBoolean(CDb::Instance().GetDbSetting(setting, {.defaultValue = byDefault}));
+}
+
+/// Its name and settings are in the database, which the backup finds closed.
+std::optional<BackupOptions> PlanBackup() {
+    if (!IsOn(u"DoBackup"_s, u"1"_s))
+        return {};
+    return BackupOptions{.database = CDb::Instance().DbName(),
+                         .target = GetBackupFileName(),
+                         .endApp = true,
+                         .maxFiles = TextToLong(CDb::Instance().GetDbSetting(
+                             u"BackupFolderMaxFiles"_s, {.defaultValue = u"30"_s}))};
+}
+
+bool IsCompactionDue() {
+    CDb& db = CDb::Instance();
+    if (DeleteTempTables() || db.CompactNeeded())
+        return true;
+    const QDateTime last = TextToDate(db.GetDbSetting(u"LastCompact"_s));
+    return IsOn(u"SometimesCompact"_s, u"1"_s) && last.daysTo(Values::Today()) >= 7;
+}
+
+/// Once in a while, to those who keep their own patients among the invented ones.
+void AdviseOwnDatabase(bool hasBackups) {
+    constexpr int inventedRecords = 300;
+    CDb& db = CDb::Instance();
+    const bool isDemo = IsLikeAny(QFileInfo(db.DbName()).fileName(), false,
+                                  {u"DemoDatabase.mdb"_s, u"DemoDatabase#.mdb"_s});
+    if (!isDemo || QRandomGenerator::global()->bounded(10) != 0 ||
+        db.CountTotal(u"tblMain"_s).value_or(0) < inventedRecords)
+        return;
+    Messages::Installed().ShowMessage(
+        u"Вы ведете демонстрационную базу данных \"DemoDatabase.mdb\". Рекомендуется создавать "
+        u"свои пользовательские БД и вести их или переименовать файл БД."_s +
+            (hasBackups ? QString()
+                        : u" Кроме того, не забывайте время от времени делать резервные копии!"_s),
+        Messages::Icon::Warning);
+}
+
+void Maintain() {
+    const std::optional<BackupOptions> backup = PlanBackup();
+    const bool asksFirst = IsOn(u"ConfirmBackup"_s, u"0"_s);
+    AdviseOwnDatabase(backup.has_value());
+    CloseAllGrids();
+    Step([] {
+        if (IsCompactionDue())
+            CompactDb({.reconnect = false});
+    });
+    if (backup &&
+        (!asksFirst || Messages::Installed().AskYesNo(u"Создать резервную копию базы данных?"_s)))
+        DoBackup(*backup);
+}
+
+}  // namespace
+
+void CloseDatabase(bool maintenance) {
+    CDb& db = CDb::Instance();
+    if (db.IsOpen() && maintenance)
+        Step(Maintain);
+    Step([&] { db.CloseConnection(); });
+}

@@ -1,0 +1,6 @@
+#include "app/program.h"
+
+Program& Program::Instance() {
+    static Program program;
+    return program;
+}

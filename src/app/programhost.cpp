@@ -1,0 +1,198 @@
+#include "app/programhost.h"
+
+#include "app/errors.h"
+#include "app/exitapp.h"
+#include "app/frmlogin.h"
+#include "app/frmmain.h"
+#include "app/frmsplash.h"
+#include "app/program.h"
+#include "app/statusline.h"
+#include "app/tabs.h"
+#include "commands/frmlist.h"
+#include "commands/frmlistchecked.h"
+#include "db/choices.h"
+#include "grid/mygrid.h"
+#include "ui/boxes/filedialogs.h"
+#include "ui/services/regstore.h"
+#include "ui/services/shell.h"
+#include "ui/windows/loadedwindows.h"
+#include "util/files/paths.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QScopedValueRollback>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+FileDialog DialogOf(const FileChoice& choice) {
+    return {.title = choice.title,
+            .fileName = choice.fileName,
+            .filter = choice.filter,
+            .filterIndex = choice.filterIndex,
+            .initialFolder = choice.folder};
+}
+
+}  // namespace
+
+ProgramMessages::ProgramMessages() : BoxMessages(::ShowStatus) {}
+
+void ProgramMessages::ShowNotice(const QString& text, double seconds) {
+    ::ShowNotice(text, seconds);
+}
+
+void ProgramMessages::ShowErrorMessage(const QString& place, const std::exception& error,
+                                       const ErrorReport& report) {
+    ::ShowErrorMessage(place, error, report);
+}
+
+RecordView* ProgramHost::GetGridByDbTable(const QString& table) {
+    return ::GetGridByDbTable(table);
+}
+
+RecordView* ProgramHost::GetCurrentGrid() {
+    const MyGrid* grid = ::GetCurrentGrid();
+    return grid ? grid->Views().value(0) : nullptr;
+}
+
+RecordView* ProgramHost::GetGridByField(const QString& fieldOrCaption) {
+    const MyGrid* grid = ::GetCurrentGrid();
+    return grid ? ::GetGridByField(*grid, fieldOrCaption) : nullptr;
+}
+
+QString ProgramHost::GetRegSetting(const QString& key, const QString& defaultValue) {
+    return ::GetRegSetting(key, defaultValue);
+}
+
+void ProgramHost::SaveRegSetting(const QString& key, const QString& value) {
+    ::SaveRegSetting(key, value);
+}
+
+void ProgramHost::DeleteRegSetting(const QString& key) {
+    ::DeleteRegSetting(key);
+}
+
+QString ProgramHost::ProfilePath() const {
+    return Program::Instance().profilePath;
+}
+
+QString ProgramHost::ChooseFileToOpen(const FileChoice& choice) {
+    return ShowDialogOpen(DialogOf(choice));
+}
+
+QString ProgramHost::ChooseFileToSave(const FileChoice& choice) {
+    return ShowDialogSave(DialogOf(choice));
+}
+
+QString ProgramHost::ChooseFromList(const ListChoice& choice) {
+    return frmList::Ask(choice);
+}
+
+std::optional<Checked> ProgramHost::ChooseChecked(const ChecklistChoice& choice) {
+    return frmListChecked::Ask(choice);
+}
+
+void ProgramHost::CloseCurrentGrid() {
+    CloseAllGrids();
+}
+
+void ProgramHost::OpenCurrentGrid() {
+    ReopenAllGrids();
+}
+
+void ProgramHost::CloseTable(const QString& table) {
+    ::CloseTable(table);
+}
+
+void ProgramHost::RefreshTabs() {
+    ::RefreshTabs();
+}
+
+void ProgramHost::RefreshTablesMenu() {
+    MainWindow().mnuMain->ReviewMenuItems();
+}
+
+void ProgramHost::RefreshReportsMenu() {
+    MainWindow().mnuMain->ReviewMenuItems();
+}
+
+void ProgramHost::SetTotalsText(const QString& text) {
+    ::SetStatusPanel(u"Totals"_s, text);
+}
+
+void ProgramHost::SetStatusPanel(const QString& key, const QString& text, const QString& tip) {
+    ::SetStatusPanel(key, text, tip);
+}
+
+void ProgramHost::ShowStatusPanel(const QString& key, bool show) {
+    ::ShowStatusPanel(key, show);
+}
+
+void ProgramHost::OpenFileInShell(const QString& path, const QString& messageTitle) {
+    ::OpenFileInShell(path, {.messageTitle = messageTitle});
+}
+
+void ProgramHost::OpenAddress(const QString& address) {
+    ::OpenAddress(address);
+}
+
+void ProgramHost::CopyToClipboard(const QString& text) {
+    QGuiApplication::clipboard()->setText(text);
+}
+
+bool ProgramHost::IsStarting() const {
+    return Program::Instance().IsStarting();
+}
+
+bool ProgramHost::IsClosingTabs() const {
+    return Program::Instance().changingTabs;
+}
+
+bool ProgramHost::IsShuttingDown() const {
+    return Program::Instance().IsEnding();
+}
+
+void ProgramHost::ExitApp(bool maintenance) {
+    ::ExitApp(maintenance);
+}
+
+void ProgramOpeningScreen::ShowProgressStep(const QString& text) {
+    if (Program::Instance().IsStarting())
+        ShowSplashStep(text);
+    else
+        ShowStatus(text);
+}
+
+QString ProgramOpeningScreen::ChooseDatabase() {
+    return ShowDialogOpen({.title = u"Открыть базу данных"_s,
+                           .filter = u"Файлы баз данных (*.mdb)|*.mdb|Все файлы (*.*)|*.*"_s,
+                           .initialFolder = GetFolderOfPath(CDb::Instance().DbName(), true)});
+}
+
+std::optional<CDb::User> ProgramOpeningScreen::SignIn() {
+    return frmLogin::Ask();
+}
+
+void ProgramOpeningScreen::CloseTables() {
+    UnloadFormsExcept({u"frmMain"_s, u"frmSplash"_s, u"frmSelectDb"_s, u"frmLogin"_s});
+    CloseAllGrids();
+}
+
+void ProgramOpeningScreen::OpenTables() {
+    if (Program::Instance().IsStarting())
+        return;
+    {
+        const QScopedValueRollback changing(Program::Instance().changingTabs, true);
+        MainWindow().sstMain->SetTab(0);
+    }
+    ::RefreshTabs();
+}
+
+void ProgramOpeningScreen::ReviewMenuItems() {
+    MainWindow().mnuMain->ReviewMenuItems();
+}
+
+void ProgramOpeningScreen::RefreshStatusBarPanels() {
+    ::RefreshStatusBarPanels();
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "db/host.h"
+#include "db/openingscreen.h"
+#include "ui/boxes/boxmessages.h"
+
+/// What the rooms below tell, ask and want done, in the windows of this program.
+
+class ProgramMessages : public BoxMessages {
+public:
+    ProgramMessages();
+
+    void ShowNotice(const QString& text, double seconds) override;
+    void ShowErrorMessage(const QString& place, const std::exception& error,
+                          const ErrorReport& report) override;
+};
+
+class ProgramHost : public Host {
+public:
+    RecordView* GetGridByDbTable(const QString& table) override;
+    RecordView* GetCurrentGrid() override;
+    RecordView* GetGridByField(const QString& fieldOrCaption) override;
+
+    QString GetRegSetting(const QString& key, const QString& defaultValue) override;
+    void SaveRegSetting(const QString& key, const QString& value) override;
+    void DeleteRegSetting(const QString& key) override;
+    QString ProfilePath() const override;
+
+    QString ChooseFileToOpen(const FileChoice& choice) override;
+    QString ChooseFileToSave(const FileChoice& choice) override;
+
+    QString ChooseFromList(const ListChoice& choice) override;
+    std::optional<Checked> ChooseChecked(const ChecklistChoice& choice) override;
+
+    void CloseCurrentGrid() override;
+    void OpenCurrentGrid() override;
+    void CloseTable(const QString& table) override;
+    void RefreshTabs() override;
+    void RefreshTablesMenu() override;
+    void RefreshReportsMenu() override;
+    void SetTotalsText(const QString& text) override;
+    void SetStatusPanel(const QString& key, const QString& text, const QString& tip) override;
+    void ShowStatusPanel(const QString& key, bool show) override;
+    void OpenFileInShell(const QString& path, const QString& messageTitle) override;
+    void OpenAddress(const QString& address) override;
+    void CopyToClipboard(const QString& text) override;
+
+    bool IsStarting() const override;
+    bool IsClosingTabs() const override;
+    bool IsShuttingDown() const override;
+    void ExitApp(bool maintenance) override;
+};
+
+class ProgramOpeningScreen : public OpeningScreen {
+public:
+    void ShowProgressStep(const QString& text) override;
+    QString ChooseDatabase() override;
+    std::optional<CDb::User> SignIn() override;
+    void CloseTables() override;
+    void OpenTables() override;
+    void ReviewMenuItems() override;
+    void RefreshStatusBarPanels() override;
+};

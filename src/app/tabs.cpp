@@ -1,0 +1,293 @@
+#include "app/tabs.h"
+
+#include "app/exitapp.h"
+#include "app/frmmain.h"
+#include "app/program.h"
+#include "db/tables.h"
+#include "db/visibletabs.h"
+#include "grid/mygrid.h"
+#include "ui/controls/listbox.h"
+#include "ui/controls/value.h"
+#include "ui/grid/gridcontrol.h"
+#include "ui/icons.h"
+#include "ui/windows/loadedwindows.h"
+#include "util/messages.h"
+#include "util/text/quote.h"
+
+#include <QScopedValueRollback>
+#include <QVBoxLayout>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+MainTabs& Tabs() {
+    return *MainWindow().sstMain;
+}
+
+QString CaptionOf(const QString& table) {
+    return CDb::Instance().GetTableCaption(table, true);
+}
+
+/// The tables that have a tab. What the database lacks is told once and forgotten.
+QStringList GetTabTables(VisibleTabs& wanted) {
+    // While it can't be read, it seems to lack all of them.
+    if (!TableExists(u"tblSettings"_s))
+        return wanted.others;
+    QStringList tables;
+    QStringList missing;
+    for (const QString& name : wanted.others) {
+        const QString pair = PairName(name);
+        if (TableExists(name))
+            tables += name;
+        else if (name.startsWith(u"qdf") && TableExists(pair))
+            tables += pair;
+        else
+            missing += name;
+    }
+    for (const QString& name : missing) {
+        Messages::Installed().ShowMessage(
+            u"Таблица "_s + QuoteValue(name) + u" в базе данных не найдена!"_s,
+            Messages::Icon::Critical, u"Ошибка создания вкладки"_s);
+        wanted.others.removeOne(name);
+    }
+    if (!missing.isEmpty())
+        SaveVisibleTabs(wanted);
+    return tables;
+}
+
+void CloseTabsFrom(int first) {
+    const QScopedValueRollback changing(Program::Instance().changingTabs, true);
+    for (int tab = Tabs().count() - 1; tab >= first; --tab) {
+        if (MyGrid* grid = GetTabGrid(tab))
+            grid->CloseGrid();
+        Tabs().SetTabs(tab);
+    }
+}
+
+int CountSame(const QStringList& tables) {
+    int same = 0;
+    while (same < tables.size() && GetTabGrid(same + 1) &&
+           GetTabGrid(same + 1)->DbTable() == tables[same])
+        ++same;
+    return same;
+}
+
+int FindTab(const QString& caption) {
+    for (int tab = 0; tab < Tabs().count(); ++tab) {
+        if (Tabs().tabText(tab).compare(caption, Qt::CaseInsensitive) == 0)
+            return tab;
+    }
+    return -1;
+}
+
+QString TableOf(const QString& caption) {
+    if (const MyGrid* grid = GetTabGrid(FindTab(caption)))
+        return grid->DbTable();
+    const QString table = CDb::Instance().GetTableByCaption(caption);
+    return table.isEmpty() ? caption : table;
+}
+
+bool IsSomeTabShown() {
+    for (int tab = 0; tab < Tabs().count(); ++tab) {
+        if (Tabs().isTabVisible(tab))
+            return true;
+    }
+    return false;
+}
+
+void TellThatNoTabIsChosen() {
+    Messages::Installed().ShowMessage(
+        u"Как минимум одна основная вкладка должна быть видима! Войдите в "
+        "настройки программы и отметьте как минимум одну вкладку."_s,
+        Messages::Icon::Warning);
+}
+
+/// Tabs that are still to be made leave the first one in their place.
+void ShowTickedTabs(const QList<ListEntry>& captions) {
+    // Shown ones first: a tab that is hidden hands over to one that shows.
+    for (const bool ticked : {true, false}) {
+        for (const ListEntry& entry : captions) {
+            if (const int tab = FindTab(entry.text); tab >= 0 && entry.ticked == ticked)
+                Tabs().setTabVisible(tab, ticked);
+        }
+    }
+    if (!IsSomeTabShown())
+        Tabs().setTabVisible(0, true);
+    Tabs().SetTab(Tabs().Tab());
+}
+
+}  // namespace
+
+void AddTab(MainTabs& tabs, const QString& table) {
+    const int tab = tabs.count();
+    tabs.SetTabs(tab + 1);
+    auto* grid = new MyGrid;
+    grid->setObjectName(tab == 0 ? u"mgrdMain"_s : u"mgrd%1"_s.arg(tab));
+    grid->SetDbTable(table);
+    auto* rows = new QVBoxLayout(tabs.widget(tab));
+    rows->setContentsMargins({});
+    rows->addWidget(grid);
+}
+
+void RefreshTabs() {
+    if (!CDb::Instance().IsOpen())
+        return;
+    VisibleTabs wanted = GetVisibleTabs();
+    const QStringList tables = GetTabTables(wanted);
+    const int before = Tabs().Tab();
+    const int same = CountSame(tables);
+    CloseTabsFrom(same + 1);
+    {
+        const QScopedValueRollback changing(Program::Instance().changingTabs, true);
+        for (const QString& table : tables.mid(same))
+            AddTab(Tabs(), table);
+        for (int tab = 0; tab < Tabs().count(); ++tab) {
+            const QString caption = CaptionOf(GetTabGrid(tab)->DbTable());
+            Tabs().setTabText(tab, caption);
+            GetTabGrid(tab)->SetTableCaption(caption);
+            Tabs().setTabVisible(tab, tab > 0 || wanted.mainShown);
+        }
+        if (!IsSomeTabShown()) {
+            TellThatNoTabIsChosen();
+            Tabs().setTabVisible(0, true);
+        }
+        Tabs().SetTab(before < Tabs().count() && Tabs().isTabVisible(before) ? before : 0);
+    }
+    ShowTab();
+}
+
+bool IsTabVisible(const QString& table) {
+    if (!CDb::Instance().IsOpen())
+        return false;
+    for (int tab = 0; tab < Tabs().count(); ++tab) {
+        if (GetTabGrid(tab)->DbTable() == table)
+            return true;
+    }
+    return false;
+}
+
+bool SaveVisibleTabs(const ListBox& captions, int userId) {
+    VisibleTabs chosen{.mainShown = false};
+    bool isTabMissing = false;
+    for (const ListEntry& entry : captions.Entries()) {
+        const QString table = TableOf(entry.text);
+        if (table == GetTabGrid(0)->DbTable())
+            chosen.mainShown = entry.ticked;
+        else if (entry.ticked && !table.isEmpty() && !chosen.others.contains(table))
+            chosen.others += table;
+        isTabMissing |= entry.ticked && FindTab(entry.text) < 0;
+    }
+    if (!SaveVisibleTabs(chosen, userId))
+        return false;
+    if (userId && userId != CDb::Instance().UserID())
+        return true;
+    ShowTickedTabs(captions.Entries());
+    if (chosen == VisibleTabs{.mainShown = false})
+        TellThatNoTabIsChosen();
+    if (isTabMissing && Messages::Installed().AskYesNo(
+                            u"Требуется перезапуск программы, чтобы изменения вступили в силу! "
+                            "Выйти из программы сейчас?"_s))
+        ExitApp(true);
+    return true;
+}
+
+void CloseTable(const QString& table) {
+    const auto shows = [&](const MyGrid* grid) {
+        return grid && (grid->DbTable() == table || grid->DbTable() == PairName(table));
+    };
+    for (AppWindow* window : LoadedWindows()) {
+        if (window != &MainWindow() && shows(window->findChild<MyGrid*>()))
+            window->Unload();
+    }
+    for (int tab = Tabs().count() - 1; tab >= 0; --tab) {
+        MyGrid* grid = GetTabGrid(tab);
+        grid->CloseSubTables(u"*"_s);
+        if (shows(grid) && tab > 0)
+            CloseTabsFrom(tab);
+        else if (shows(grid))
+            grid->CloseGrid();
+    }
+}
+
+void ShowTab() {
+    if (Program::Instance().changingTabs)
+        return;
+    const int current = Tabs().Tab();
+    for (int tab = 0; tab < Tabs().count(); ++tab)
+        Tabs().setTabIcon(tab, tab == current ? GetIcon(u"MainTab"_s) : QIcon());
+    if (!CDb::Instance().DatabaseIsOpen())
+        return;
+    MyGrid* grid = GetTabGrid(current);
+    if (!grid->Enable())
+        grid->OpenGrid();
+    else if (CDb::Instance().CountTotal(grid->DbTable()) != grid->TotalCount())
+        grid->Refresh({.keepPoz = true});
+    else if (!grid->SubTables().isEmpty())
+        grid->RquerySub();
+    SetFocusSafe(&grid->MainGrid());
+    Messages::Installed().ShowStatus(u"Готово"_s);
+}
+
+void SelectNextMainTab() {
+    const int next = Tabs().Tab() + 1;
+    Tabs().SetTab(next < Tabs().count() ? next : 0);
+}
+
+MyGrid* GetTabGrid(int tab) {
+    const QWidget* page = Tabs().widget(tab);
+    return page ? page->findChild<MyGrid*>() : nullptr;
+}
+
+MyGrid* GetCurrentGrid() {
+    if (const AppWindow* window = FindWindow(u"frmTable"_s))
+        return window->findChild<MyGrid*>();
+    return GetTabGrid(Tabs().Tab());
+}
+
+void CloseAllGrids() {
+    for (int tab = 0; tab < Tabs().count(); ++tab)
+        GetTabGrid(tab)->CloseGrid();
+}
+
+void ReopenAllGrids() {
+    for (int tab = 0; tab < Tabs().count(); ++tab) {
+        MyGrid* grid = GetTabGrid(tab);
+        if (grid->Enable())
+            grid->RowColChange();
+        else if (tab == Tabs().Tab())
+            grid->OpenGrid();
+    }
+}
+
+RecordView* GetGridByDbTable(const QString& table) {
+    QList<RecordView*> views;
+    if (const MyGrid* current = GetCurrentGrid())
+        views = current->Views();
+    // The rows between two tables show on the side of either.
+    const QStringList linked{table, table.section(u'_', 0, 0), table.section(u'_', 1)};
+    for (RecordView* view : views) {
+        if (view == views.first() ? view->DbTable() == table : linked.contains(view->DbTable()))
+            return view;
+    }
+    QList<RecordView*> subTables;
+    for (int tab = 0; tab < Tabs().count(); ++tab) {
+        views = GetTabGrid(tab)->Views();
+        if (!views.isEmpty() && views.first()->DbTable() == table)
+            return views.first();
+        subTables += views.mid(1);
+    }
+    const auto found = std::ranges::find_if(
+        subTables, [&](const RecordView* view) { return view->DbTable() == table; });
+    return found == subTables.end() ? nullptr : *found;
+}
+
+RecordView* GetGridByField(const MyGrid& grid, const QString& fieldOrCaption) {
+    for (RecordView* view : grid.Views()) {
+        if (view->FindField(fieldOrCaption) || view->FindFieldByCaption(fieldOrCaption))
+            return view;
+    }
+    return nullptr;
+}

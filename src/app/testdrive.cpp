@@ -1,0 +1,16 @@
+#include "app/testdrive.h"
+
+#include "app/frmmain.h"
+
+#include <QTimer>
+
+void DriveForTest() {
+    const QString picture = qEnvironmentVariable("ORLANDA_TEST");
+    if (picture.isEmpty())
+        return;
+    // The events of the start run first.
+    QTimer::singleShot(500, &MainWindow(), [picture] {
+        MainWindow().grab().save(picture);
+        MainWindow().close();
+    });
+}

@@ -1,0 +1,32 @@
+#include "app/autorefresh.h"
+#include "app/builtincommands.h"
+#include "app/exitapp.h"
+#include "app/programhost.h"
+#include "app/startapp.h"
+#include "app/testdrive.h"
+#include "ui/windows/application.h"
+
+#include <QIcon>
+#include <QTimer>
+
+int main(int argc, char** argv) {
+    const Application application(argc, argv);
+    QApplication::setWindowIcon(QIcon(QStringLiteral(":/pictures/orlanda.svg")));
+    ProgramMessages messages;
+    Messages::Install(&messages);
+    ProgramHost host;
+    Host::Install(&host);
+    ProgramOpeningScreen screen;
+    OpeningScreen::Install(&screen);
+    InstallCommands(BuiltInCommands());
+
+    ExitOnRequestOfSystem();
+    AutoRefresh autoRefresh;
+    QTimer::singleShot(0, qApp, [] {
+        StartApp();
+        DriveForTest();
+    });
+    const int code = QApplication::exec();
+    FinishExit();
+    return code;
+}

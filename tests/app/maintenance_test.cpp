@@ -1,0 +1,68 @@
+#include "app/maintenance.h"
+
+#include "db/folders.h"
+#include "shell.h"
+#include "util/files/paths.h"
+#include "util/values/clock.h"
+
+#include <QDir>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct Maintenance : Shell {
+    Maintenance() {
+        db.SetCompactNeeded(false);
+        db.UpdateOwnSetting(u"LastCompact"_s, u"2026-12-20"_s);
+    }
+
+    /// After the program has ended.
+    QString LastCompact() {
+        db.Con().Open(path);
+        return Stored(u"LastCompact"_s);
+    }
+    QStringList Backups() { return QDir(dataFolder.filePath(u"Backups"_s)).entryList(QDir::Files); }
+
+    QTemporaryDir dataFolder;
+    const DataFolderForTests data{dataFolder.path()};
+    Values::ClockForTests clock{QDateTime({2026, 12, 26}, {18, 0}, Qt::UTC)};
+};
+
+}  // namespace
+
+TEST_F(Maintenance, BacksUpAndCompactsWhenDue) {
+    CloseDatabase(true);
+    EXPECT_FALSE(db.IsOpen());
+    EXPECT_EQ(Backups(), QStringList(u"2026-12-26.mdb"_s));
+    EXPECT_EQ(LastCompact(), u"2026-12-20");
+
+    clock.Set(QDateTime({2026, 12, 27}, {9, 0}, Qt::UTC));
+    CloseDatabase(true);
+    EXPECT_EQ(Backups().size(), 2);
+    EXPECT_EQ(LastCompact(), u"2026-12-27");
+}
+
+TEST_F(Maintenance, IsLeftOutWhenNotWanted) {
+    db.SetCompactNeeded(true);
+    CloseDatabase(false);
+    EXPECT_EQ(Backups(), QStringList());
+    EXPECT_EQ(LastCompact(), u"2026-12-20");
+
+    // The question is answered No.
+    db.UpdateDbSetting(u"ConfirmBackup"_s, u"1"_s);
+    CloseDatabase(true);
+    EXPECT_EQ(Backups(), QStringList());
+    EXPECT_EQ(LastCompact(), u"2026-12-26");
+}
+
+TEST_F(Maintenance, KeepsAllBackupsWhenNoneMayGo) {
+    db.UpdateDbSetting(u"BackupFolderMaxFiles"_s, u"0"_s, u"30"_s);
+    for (int day = 1; day <= 32; ++day) {
+        clock.Set(QDateTime({2027, 1, 1}, {9, 0}, Qt::UTC).addDays(day));
+        db.UpdateOwnSetting(u"LastCompact"_s, u"2027-02-02"_s);
+        CloseDatabase(true);
+        db.Con().Open(path);
+    }
+    EXPECT_EQ(Backups().size(), 32);
+}
