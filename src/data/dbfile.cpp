@@ -242,6 +242,13 @@ void WriteWithoutGaps(const QString& source, const QString& path) {
     ResetCountersOfEmptyTables(copy);
 }
 
+/// A file that takes the target's place once `write` has made it whole.
+void WriteAnew(const QString& target, const std::function<void(const QString& path)>& write) {
+    NewFile file(target);
+    file.Write(write);
+    file.TakePlace();
+}
+
 }  // namespace
 
 DbFile::Kind DbFile::KindOf(const QString& path) {
@@ -308,26 +315,20 @@ void DbFile::Create(const QString& path) {
 void DbFile::Copy(Connection& from, const QString& target) {
     RequireOther(from.Path(), target);
     const auto reserved = ReserveTarget(target);
-    NewFile file(target);
-    file.Write([&](const QString& path) { CopyPages(from.File(), path); });
-    file.TakePlace();
+    WriteAnew(target, [&](const QString& path) { CopyPages(from.File(), path); });
 }
 
 void DbFile::Compact(const QString& path) {
     RequireOurs(path);
     const auto reserved = Reserve(path);
-    NewFile file(path);
-    file.Write([&](const QString& copy) { WriteWithoutGaps(path, copy); });
-    file.TakePlace();
+    WriteAnew(path, [&](const QString& copy) { WriteWithoutGaps(path, copy); });
 }
 
 void DbFile::Compact(const QString& source, const QString& target) {
     RequireOurs(source);
     RequireOther(source, target);
     const auto reserved = ReserveTarget(target);
-    NewFile file(target);
-    file.Write([&](const QString& path) { WriteWithoutGaps(source, path); });
-    file.TakePlace();
+    WriteAnew(target, [&](const QString& path) { WriteWithoutGaps(source, path); });
 }
 
 void DbFile::Replace(const QString& path, const QString& source) {

@@ -9,29 +9,12 @@
 #include "grid/mygrid.h"
 #include "ui/controls/maintabs.h"
 #include "ui/controls/statusbar.h"
+#include "ui/menus/shownmenu.h"
 
 #include <QApplication>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-/// "(greyed)" items, "-" separators, "[x]" ticks.
-QString Shown(const QMenu& menu) {
-    QStringList items;
-    for (const QAction* item : menu.actions()) {
-        if (!item->isVisible())
-            continue;
-        QString text = item->isSeparator() ? u"-"_s : item->text();
-        if (item->isCheckable())
-            text.prepend(item->isChecked() ? u"[x]"_s : u"[ ]"_s);
-        items += item->isEnabled() ? text : u'(' + text + u')';
-    }
-    return items.join(u' ');
-}
-
-}  // namespace
 
 struct MainMenuTest : Practice {
     MainMenuTest() {

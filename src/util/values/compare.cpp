@@ -74,8 +74,4 @@ void AppendSortKey(std::string_view text, std::string& key) {
     key.resize(to - key.data());
 }
 
-char16_t FoldedRank(char16_t character) {
-    return RankOf(character);
-}
-
 }  // namespace Values

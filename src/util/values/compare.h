@@ -22,7 +22,4 @@ int compareText(std::string_view left, std::string_view right);
 /// than a comparison that folds each time.
 void AppendSortKey(std::string_view text, std::string& key);
 
-/// The place of a character in that order: equal for both cases of a letter.
-char16_t FoldedRank(char16_t character);
-
 }  // namespace Values

@@ -1,28 +1,12 @@
 #include "ui/menus/menuarray.h"
 
+#include "ui/menus/shownmenu.h"
+
 #include <QPointer>
 
 #include <gtest/gtest.h>
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-/// The menu as a user sees it: "-" separators, [x] check marks, (greyed) items.
-QString Shown(const QMenu& menu) {
-    QStringList items;
-    for (const QAction* item : menu.actions()) {
-        if (!item->isVisible())
-            continue;
-        QString text = item->isSeparator() ? u"-"_s : item->text();
-        if (item->isCheckable())
-            text.prepend(item->isChecked() ? u"[x]"_s : u"[ ]"_s);
-        items += item->isEnabled() ? text : u'(' + text + u')';
-    }
-    return items.join(u' ');
-}
-
-}  // namespace
 
 TEST(MenuArray, HasNoFirstAndNoDoubledSeparator) {
     QMenu menu;

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QMenu>
+
+/// The menu as a user sees it: "-" separators, [x] check marks, (greyed) items.
+inline QString Shown(const QMenu& menu) {
+    QStringList items;
+    for (const QAction* item : menu.actions()) {
+        if (!item->isVisible())
+            continue;
+        QString text = item->isSeparator() ? QStringLiteral("-") : item->text();
+        if (item->isCheckable())
+            text.prepend(item->isChecked() ? QStringLiteral("[x]") : QStringLiteral("[ ]"));
+        items += item->isEnabled() ? text : u'(' + text + u')';
+    }
+    return items.join(u' ');
+}
