@@ -88,9 +88,9 @@ void ShowErrorMessage(const QString& place, const std::exception& exception,
     const bool justTold =
         last.text == text && last.closed.isValid() && !last.closed.hasExpired(1000);
     if (!justTold) {
-        last.text = text;
         if (report.quiet)
             return TellQuietly(text + CommandOf(error));
+        last.text = text;
         if (error.kind == DbError::Kind::Duplicate)
             TellDuplicate(error);
         else

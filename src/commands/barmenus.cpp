@@ -1,6 +1,7 @@
 #include "commands/barmenus.h"
 
 #include "db/cdb.h"
+#include "db/currenterror.h"
 #include "db/visibletabs.h"
 #include "grid/mygrid.h"
 #include "ui/controls/maintabs.h"
@@ -45,7 +46,7 @@ void ShowTab(MainTabs& tabs, int tab, bool show) {
         if (shown > 0)
             visible.others += tabs.widget(shown)->findChild<MyGrid*>()->DbTable();
     }
-    SaveVisibleTabs(visible);
+    Require(SaveVisibleTabs(visible));
 }
 
 void ShowPanel(const StatusBar& bar, StatusPanel& panel, bool show) {
@@ -54,7 +55,8 @@ void ShowPanel(const StatusBar& bar, StatusPanel& panel, bool show) {
     for (const StatusPanel* each : bar.Panels())
         flags += each->isHidden() ? u"0"_s : u"1"_s;
     CDb& db = CDb::Instance();
-    db.UpdateDbSetting(QString::number(db.UserID()) + u".StatusBarPanels"_s, flags.join(u' '));
+    Require(
+        db.UpdateDbSetting(QString::number(db.UserID()) + u".StatusBarPanels"_s, flags.join(u' ')));
 }
 
 }  // namespace
@@ -76,12 +78,13 @@ void ShowTabsMenu(MainTabs& tabs) {
 }
 
 void ShowStatusBarMenu(StatusBar& bar) {
+    const bool canChange = CDb::Instance().IsOpen() && IsAdministrator();
     QMenu& menu = EmptyMenuOf(bar);
     for (StatusPanel* panel : bar.Panels()) {
         const bool isStatus = panel == bar.Panels().first();
         const QAction* item = AddMenuArrayItem(menu, {.caption = panel->toolTip(),
                                                       .checked = !panel->isHidden(),
-                                                      .enabled = IsAdministrator() && !isStatus});
+                                                      .enabled = canChange && !isStatus});
         QObject::connect(item, &QAction::toggled, panel,
                          [&bar, panel](bool show) { ShowPanel(bar, *panel, show); });
     }

@@ -104,13 +104,15 @@ void Recordset::Private::Save() {
         throw DbError(DbError::Kind::Other, u"База данных закрыта, запись не сохранена."_s);
     const std::shared_ptr<RowStore> store = rows;
     const bool isNew = pending.mode == NewRow;
+    // A failed save leaves the edit as it was.
+    RowChanges changes = pending.changes;
     if (!isNew) {
-        std::erase_if(pending.changes, [&](const auto& change) {
+        std::erase_if(changes, [&](const auto& change) {
             return IsSame(change.second, store->Value(pending.read, change.first));
         });
     }
     quint32 row = isNew ? 0 : order.Row(place);
-    if (isNew || !pending.changes.empty()) {
+    if (isNew || !changes.empty()) {
         const QScopedValueRollback saving(isSaving, true);
         const auto forget = qScopeGuard([this] { pending.written.reset(); });
         const auto written = [this](const PackedRow& now) {
@@ -119,9 +121,9 @@ void Recordset::Private::Save() {
                 guard->RowWritten();
         };
         if (isNew)
-            row = store->Add(pending.changes, written);
+            row = store->Add(changes, written);
         else
-            store->Save(row, pending.read, pending.changes, written);
+            store->Save(row, pending.read, changes, written);
     }
     if (isNew) {
         order.Append(row);

@@ -58,7 +58,7 @@ void CreateUsersTable() {
                           {u"UserRole"_s, u"Роль"_s},
                           {u"AddTime"_s, u"Время добавления"_s, u"DATETIME"_s}});
     for (const auto& [name, value] : settings)
-        db.UpdateDbSetting(usersTable + u'.' + name, value);
+        Require(db.UpdateDbSetting(usersTable + u'.' + name, value));
     transaction.Commit();
 }
 
@@ -71,11 +71,10 @@ QString AddMissingAdministrator() {
     if (HasAdministrator())
         return {};
     const QString name = FreeName();
-    if (!db.DoInsert(usersTable, {{u"UserName"_s, QuoteValue(name)},
-                                  {u"UserPassword"_s, QuoteValue(InitialPassword())},
-                                  {u"UserRole"_s, QuoteValue(CDb::administratorRole.toString())},
-                                  {u"AddTime"_s, ToSqlDateTimeLiteral(Values::Now())}}))
-        throw DbError(CurrentError::Last().kind, CurrentError::Last().description);
+    Require(db.DoInsert(usersTable, {{u"UserName"_s, QuoteValue(name)},
+                                     {u"UserPassword"_s, QuoteValue(InitialPassword())},
+                                     {u"UserRole"_s, QuoteValue(CDb::administratorRole.toString())},
+                                     {u"AddTime"_s, ToSqlDateTimeLiteral(Values::Now())}}));
     transaction.Commit();
     return name;
 }

@@ -74,9 +74,11 @@ void AddUserToHistory(CDb& db) {
     const QString field = u"UserID"_s;
     if (FieldExistsInTable(historyTable, field))
         return;
+    Transaction transaction(db.Con());
     db.Con().Execute(
         u"ALTER TABLE %1 ADD COLUMN %2 INTEGER"_s.arg(QuoteName(historyTable), QuoteName(field)));
-    db.UpdateFieldCaption(historyTable, field, u"Код пользователя"_s, true);
+    Require(db.UpdateFieldCaption(historyTable, field, u"Код пользователя"_s, true));
+    transaction.Commit();
 }
 
 void OfferToEnd(const QString& question, const QString& otherwise) {

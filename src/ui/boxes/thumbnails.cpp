@@ -20,8 +20,12 @@ QImage ReadSmall(const QString& path) {
     // Twice the side, for dense screens.
     if (const QSize size = reader.size(); size.isValid())
         reader.setScaledSize(size.scaled(2 * side, 2 * side, Qt::KeepAspectRatio));
-    const QImage picture = reader.read();
-    return picture.isNull() ? QImage(1, 1, QImage::Format_ARGB32) : picture;
+    QImage picture = reader.read();
+    if (picture.isNull()) {
+        picture = QImage(1, 1, QImage::Format_ARGB32);
+        picture.fill(Qt::transparent);
+    }
+    return picture;
 }
 
 /// Its file is read when it is first drawn, so only those in view are.

@@ -3,6 +3,7 @@
 #include "ui/grid/gridpages.h"
 #include "ui/grid/gridparts.h"
 #include "ui/windows/appwindow.h"
+#include "util/messages.h"
 
 #include <QLabel>
 #include <QPageSetupDialog>
@@ -119,8 +120,11 @@ bool GridControl::Print(const GridPrint& print) {
 }
 
 void GridControl::Preview(const GridPrint& print) {
-    auto* window = new PreviewWindow(
-        *this, print, [&](QPrinter& printer) { GridPages(*d, print, printer).Paint(); });
+    auto* window = new PreviewWindow(*this, print, [&](QPrinter& printer) {
+        if (!GridPages(*d, print, printer).Paint())
+            Messages::Installed().ShowMessage(u"Не удалось напечатать таблицу."_s,
+                                              Messages::Icon::Critical);
+    });
     window->OpenModal();
     window->Unload();
 }

@@ -191,8 +191,11 @@ bool RowEditor::DeleteCurrent() {
 void RowEditor::DeleteMarked() {
     bool cancel = false;
     const auto ask = [&](GridEvents& events) { events.BeforeDelete(m_parts.grid, cancel); };
-    if (m_parts.Tell(ask) && !cancel && Delete(m_parts.marks.Bookmarks()))
-        m_parts.marks.Set({});
+    if (!m_parts.Tell(ask) || cancel)
+        return;
+    // Marks on rows that are gone would stop the next try.
+    Delete(m_parts.marks.Bookmarks());
+    m_parts.marks.Set({});
 }
 
 bool RowEditor::Delete(const QList<QVariant>& bookmarks) {
@@ -212,6 +215,7 @@ bool RowEditor::Delete(const QList<QVariant>& bookmarks) {
         if (rows->Eof())
             rows->MoveLast();
     } catch (const DbError& error) {
+        m_parts.cursor.Tell();
         return m_parts.Refuse(error);
     }
     m_parts.Tell([&](GridEvents& events) { events.AfterDelete(m_parts.grid); });

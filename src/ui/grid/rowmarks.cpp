@@ -27,8 +27,11 @@ void RowMarks::Click(int line, Qt::KeyboardModifiers modifiers) {
     QList<QVariant> marked;
     if (modifiers & Qt::ShiftModifier && m_anchor >= 0) {
         const int step = line < m_anchor ? -1 : 1;
-        for (int i = m_anchor; i != line + step; i += step)
-            marked += m_parts.model.Bookmark(i);
+        for (int i = m_anchor; i != line + step; i += step) {
+            // The empty line has none, nor has a line beyond the end of a table that got shorter.
+            if (const QVariant between = m_parts.model.Bookmark(i); Values::HasValue(between))
+                marked += between;
+        }
         return Set(marked);
     }
     m_anchor = line;

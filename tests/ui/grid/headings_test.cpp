@@ -126,4 +126,8 @@ TEST_F(GridTest, RecordSelectorsMarkRows) {
     select(0);
     Do("Age:0");
     EXPECT_TRUE(grid.SelBookmarks().isEmpty());
+
+    grid.SetAllowAddNew(true);
+    Do("Ctrl+Down Shift+Up");
+    EXPECT_EQ(grid.SelBookmarks().size(), 1) << "the empty line is no row to delete";
 }
