@@ -33,8 +33,7 @@ std::optional<BackupOptions> PlanBackup() {
     return BackupOptions{.database = CDb::Instance().DbName(),
                          .target = GetBackupFileName(),
                          .endApp = true,
-                         .maxFiles = TextToLong(CDb::Instance().GetDbSetting(
-                             u"BackupFolderMaxFiles"_s, {.defaultValue = u"30"_s}))};
+                         .maxFiles = MaxFilesSetting()};
 }
 
 bool IsCompactionDue() {

@@ -2,6 +2,7 @@
 
 #include "db/cdb.h"
 #include "db/currenterror.h"
+#include "db/rights.h"
 #include "db/visibletabs.h"
 #include "grid/mygrid.h"
 #include "ui/controls/maintabs.h"
@@ -24,10 +25,6 @@ QMenu& EmptyMenuOf(QWidget& bar) {
     }
     ResetMenuArray(*menu);
     return *menu;
-}
-
-bool IsAdministrator() {
-    return CDb::Instance().UserRole() == CDb::administratorRole;
 }
 
 QList<int> ShownTabs(const MainTabs& tabs) {
@@ -82,7 +79,7 @@ void ShowStatusBarMenu(StatusBar& bar) {
     QMenu& menu = EmptyMenuOf(bar);
     for (StatusPanel* panel : bar.Panels()) {
         const bool isStatus = panel == bar.Panels().first();
-        const QAction* item = AddMenuArrayItem(menu, {.caption = panel->toolTip(),
+        const QAction* item = AddMenuArrayItem(menu, {.caption = panel->whatsThis(),
                                                       .checked = !panel->isHidden(),
                                                       .enabled = canChange && !isStatus});
         QObject::connect(item, &QAction::toggled, panel,

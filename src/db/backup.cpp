@@ -31,14 +31,6 @@ void CopyDatabase(const QString& source, const QString& target) {
     DbFile::Copy(connection, target);
 }
 
-int MaxFilesSetting() {
-    CDb& db = CDb::Instance();
-    // Without a database the default would delete what the settings keep.
-    return db.IsOpen()
-               ? TextToLong(db.GetDbSetting(u"BackupFolderMaxFiles"_s, {.defaultValue = u"30"_s}))
-               : 0;
-}
-
 /// The names of backups differ in their numbers only: "2024-03-05.mdb".
 QString ShapeOf(QString name) {
     static const QRegularExpression numbers(u"[0-9]+"_s);
@@ -109,6 +101,14 @@ void ReplaceOpenDatabase(CDb& db, const QString& backup) {
 }
 
 }  // namespace
+
+int MaxFilesSetting() {
+    CDb& db = CDb::Instance();
+    // Without a database the default would delete what the settings keep.
+    return db.IsOpen()
+               ? TextToLong(db.GetDbSetting(u"BackupFolderMaxFiles"_s, {.defaultValue = u"30"_s}))
+               : 0;
+}
 
 bool DoBackup(const BackupOptions& options) {
     const QString database =

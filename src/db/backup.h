@@ -4,6 +4,9 @@
 
 #include <optional>
 
+/// How many backups the folder keeps, 0 for all, as the settings of the open database say.
+int MaxFilesSetting();
+
 struct BackupOptions {
     /// Empty: the open database.
     QString database = {};
@@ -13,8 +16,7 @@ struct BackupOptions {
     bool showDialog = false;
     /// The program is ending: no waits.
     bool endApp = false;
-    /// How many backups the folder keeps, 0 for all; by default what the settings of the open
-    /// database say.
+    /// By default `MaxFilesSetting`.
     std::optional<int> maxFiles = {};
 };
 /// Copies a database, open or not. Tells the user what went wrong; an older backup of that name is

@@ -3,6 +3,7 @@
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/host.h"
+#include "db/rights.h"
 #include "db/statements.h"
 #include "db/tables.h"
 #include "sql/sqlname.h"
@@ -74,7 +75,7 @@ void DeleteRecordsOf(const RecordView& grid) {
 void DeleteDuplicateAds(const QString& menuCaption) {
     const RecordView* grid = Host::Installed().GetCurrentGrid();
     // Records that others may not see or change would go too.
-    if (!grid || CDb::Instance().UserRole() != CDb::administratorRole)
+    if (!grid || !IsAdministrator())
         return;
     for (const DomainRule& rule : domainRules)
         if (menuCaption == rule.menuCaption)

@@ -3,6 +3,7 @@
 #include "db/host.h"
 #include "util/files/paths.h"
 #include "util/files/profile.h"
+#include "util/messages.h"
 
 #include <QFileInfo>
 
@@ -45,8 +46,12 @@ QStringList GetDbList() {
 
 void RememberDatabase(const QString& path) {
     Host& host = Host::Installed();
-    if (!host.ProfilePath().isEmpty())
-        SaveProfileString(host.ProfilePath(), profileSection, profileKey, path);
+    if (!host.ProfilePath().isEmpty() &&
+        !SaveProfileString(host.ProfilePath(), profileSection, profileKey, path) &&
+        FindDataFile(GetProfileString(host.ProfilePath(), profileSection, profileKey)) != path)
+        Messages::Installed().ShowMessage(
+            u"Не удалось записать путь к базе данных в профиль \"%1\"."_s.arg(host.ProfilePath()),
+            Messages::Icon::Warning);
     host.SaveRegSetting(u"Db"_s, path);
     // Those that can't be found now may lie on a share that returns.
     QStringList paths = KnownPaths();

@@ -6,6 +6,7 @@
 #include "db/fields.h"
 #include "db/host.h"
 #include "db/newtable.h"
+#include "db/rights.h"
 #include "db/tables.h"
 #include "sql/sqlname.h"
 #include "util/messages.h"
@@ -29,7 +30,7 @@ bool Switch(
     try {
         const bool isOn = Values::Val(db.ReadOwnSetting(setting)) != 0;
         // Whoever could switch the signing in off would be administrator the next time.
-        if (isOn == on || db.UserRole() != CDb::administratorRole || !prepare())
+        if (isOn == on || !IsAdministrator() || !prepare())
             return false;
         Transaction transaction(db.Con());
         complete();

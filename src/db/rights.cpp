@@ -23,10 +23,6 @@ constexpr QStringView readOnly = u"RO";
 constexpr QStringView usersTable = u"tblUsers";
 const QString keyField = u"ID"_s;
 
-bool IsAdministrator() {
-    return CDb::Instance().UserRole() == CDb::administratorRole;
-}
-
 /// The stricter answer when the file can't be read: a question about its names that failed inside
 /// would count as "no such field" and open what is closed.
 template <class Answer, class Ask>
@@ -122,6 +118,10 @@ bool IsMet(const RecordPermissionRule& rule, Recordset& rows, const QString& bas
 }
 
 }  // namespace
+
+bool IsAdministrator() {
+    return CDb::Instance().UserRole() == CDb::administratorRole;
+}
 
 void LoadPermissions() {
     PermissionRules rules;

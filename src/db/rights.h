@@ -11,6 +11,9 @@
 /// user without his rules would see everything.
 void LoadPermissions();
 
+/// The signed-in user, or whoever sits there when nobody signs in.
+bool IsAdministrator();
+
 /// "NO" hidden, "RO" read only, "RW" or nothing. Without a base table it is looked up.
 QString GetFieldPermission(const QString& table, const QString& field,
                            const QString& baseTable = {});

@@ -3,6 +3,7 @@
 #include "db/cdb.h"
 #include "db/choices.h"
 #include "db/host.h"
+#include "db/rights.h"
 #include "db/signin.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
@@ -63,7 +64,7 @@ void CopyAsChosen(CDb& db, const QString& sourceUser) {
 void CopyAllSettingsToOtherUser(const QString& sourceUser) {
     CDb& db = CDb::Instance();
     // Rights are among the settings.
-    if (db.UserRole() != CDb::administratorRole)
+    if (!IsAdministrator())
         return;
     try {
         CopyAsChosen(db, sourceUser);

@@ -7,6 +7,7 @@
 #include "db/fields.h"
 #include "db/indexes.h"
 #include "db/openingscreen.h"
+#include "db/rights.h"
 #include "db/tables.h"
 #include "db/views.h"
 #include "sql/fieldnames.h"
@@ -220,7 +221,7 @@ void Tell(const QStringList& problems) {
 
 void CheckDbStructureWhenDue(const QString& running) {
     CDb& db = CDb::Instance();
-    if (db.UserRole() != CDb::administratorRole)
+    if (!IsAdministrator())
         return;
     const QString setting = u"LastSuccessStructureCheck"_s;
     const QString last = db.GetDbSetting(setting);

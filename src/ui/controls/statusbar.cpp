@@ -94,6 +94,8 @@ StatusPanel& StatusBar::AddPanel(const QString& key, const QString& tip) {
     auto* panel = new StatusPanel;
     panel->setObjectName(key);
     panel->setToolTip(tip);
+    // Stays when the tip tells something else for a while.
+    panel->setWhatsThis(tip);
     if (m_panels.isEmpty())
         panel->setMinimumWidth(panel->fontMetrics().averageCharWidth() * 30);
     addWidget(panel, m_panels.isEmpty() ? 1 : 0);

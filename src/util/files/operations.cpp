@@ -4,6 +4,7 @@
 #include "util/files/filereplacement.h"
 #include "util/files/paths.h"
 #include "util/text/patterns.h"
+#include "util/text/replace.h"
 #include "util/values/compare.h"
 
 #include <QDateTime>
@@ -233,9 +234,7 @@ QString ReadTextFile(const QString& path) {
 }
 
 QStringList ReadFileLines(const QString& path) {
-    QString text = ReadTextFile(path);
-    text.replace(u"\r\n"_s, u"\n"_s).replace(u'\r', u'\n');
-    QStringList lines = text.split(u'\n');
+    QStringList lines = ReplaceLineBreaks(ReadTextFile(path), u"\n"_s).split(u'\n');
     if (lines.last().isEmpty())
         lines.removeLast();
     return lines;
