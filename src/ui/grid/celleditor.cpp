@@ -65,8 +65,10 @@ void CellEditor::Toggle(GridColumn& column) {
     m_parts.Tell([&](GridEvents& events) { events.ColEdit(column); });
     if (IsOpenIn(column)) {
         SetValue(IsTicked(value) ? 0 : -1);
-        if (m_parts.row.Begin())
-            m_parts.Tell([&](GridEvents& events) { events.Change(column); });
+        // The refusal was told; `Close` would tell it again.
+        if (!m_parts.row.Begin())
+            return Cancel();
+        m_parts.Tell([&](GridEvents& events) { events.Change(column); });
     }
     // A refused tick has no text to keep.
     if (!Close())
@@ -207,12 +209,12 @@ void CellEditor::Choose(const QVariant& value, GridDropDown* dropDown) {
         return;
     GridColumn& column = *m_column;
     SetValue(value);
-    if (m_parts.row.Begin()) {
-        if (dropDown)
-            dropDown->TellChosen(column);
-        else
-            m_parts.Tell([&](GridEvents& events) { events.ComboSelect(column); });
-    }
+    if (!m_parts.row.Begin())
+        return Cancel();
+    if (dropDown)
+        dropDown->TellChosen(column);
+    else
+        m_parts.Tell([&](GridEvents& events) { events.ComboSelect(column); });
     Close();
 }
 
