@@ -230,6 +230,16 @@ TEST_F(RecordsetQuery, FindsFiltersAndSortsInEveryKind) {
     }
 }
 
+TEST_F(RecordsetQuery, FindsOnlyRowsThatTheJoinHas) {
+    connection.Execute(u"INSERT INTO Link VALUES (1, 'a')"_s);
+    connection.Execute(u"INSERT INTO Link VALUES (2, 'b')"_s);
+    Open(u"SELECT Person.*, Link.* FROM Link INNER JOIN Person ON Person.ID = Link.PersonID"_s);
+    for (const QString& comparison : {u"ID = 2"_s, u"Name = 'Борис'"_s}) {
+        recordset.Find(comparison, Recordset::Direction::Forward, Recordset::From::First);
+        EXPECT_EQ(recordset.Fields(u"Note"_s).Value(), u"b"_s) << comparison.toStdString();
+    }
+}
+
 TEST_F(RecordsetQuery, PicturesAreReadOnlyWhenAskedFor) {
     const QByteArray picture(100000, 'p');
     Open(u"SELECT * FROM Person"_s);

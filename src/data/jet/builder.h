@@ -51,6 +51,8 @@ struct From {
     std::vector<Place> places;
     /// Conditions of views that still have to be written, into WHERE or into an outer join's ON.
     std::vector<QByteArray> conditions;
+    /// Those of them that join its tables.
+    std::vector<QByteArray> joins;
     /// Not Null when this side has a row.
     QByteArray present;
     /// The order of a view, for a query that has none.

@@ -199,6 +199,7 @@ void Builder::Enclose(From& side, Level& level) {
     side.tail.clear();
     side.present = alias + ".present";
     side.conditions.clear();
+    side.joins.clear();
     side.order.clear();
     side.sources.clear();
     side.lookUpsOnly = false;
@@ -214,6 +215,7 @@ From Builder::Joined(From kept, From other, Source::Join join, const Expression*
     if (outerJoin) {
         Append(conditions, other.conditions);
         other.conditions.clear();
+        other.joins.clear();
     }
     const QByteArray condition = AllOf(conditions);
     // What is looked up behind the other side's first table can follow the whole join.
@@ -239,10 +241,12 @@ From Builder::Joined(From kept, From other, Source::Join join, const Expression*
         result.tail = kept.tail + outerWord + other.head + " ON " + condition + other.tail;
     else
         result.tail = kept.tail + " JOIN " + other.Text();
-    if (outerJoin)
+    if (outerJoin) {
         AllowMissingRow(other);
-    else
+    } else {
         Append(kept.conditions, conditions);
+        Append(kept.joins, conditions);
+    }
     result.present = kept.present;
     if (join == Source::Join::Full) {
         AllowMissingRow(kept);
@@ -253,6 +257,8 @@ From Builder::Joined(From kept, From other, Source::Join join, const Expression*
     std::move(other.places.begin(), other.places.end(), std::back_inserter(result.places));
     result.conditions = std::move(kept.conditions);
     Append(result.conditions, other.conditions);
+    result.joins = std::move(kept.joins);
+    Append(result.joins, other.joins);
     result.order = std::move(kept.order);
     result.sources = std::move(kept.sources);
     result.sources.insert(result.sources.end(), other.sources.begin(), other.sources.end());

@@ -183,7 +183,9 @@ QByteArray Translator::TranslateSearch(const Query& query, const Expression& con
     Scope scope{&places};
     builder.SetFirstLiteral(firstLiteral);
     // The query's own conditions are left out: a row that was changed since stays in the list.
-    block.where = Truth(builder.Write(condition, scope));
+    std::vector<QByteArray> conditions = block.from->joins;
+    conditions.push_back(Truth(builder.Write(condition, scope)));
+    block.where = Balanced(conditions, " AND ");
     block.order.clear();
     block.top.reset();
     return block.Text(RememberedKeys(block));
