@@ -66,7 +66,8 @@ void Recordset::Private::Show(std::shared_ptr<RowStore> shown) {
     rows = std::move(shown);
     rows->Attach(this);
     order = std::move(arranged);
-    place = 0;
+    // The first rows may be deleted ones.
+    place = order.PlaceAt(1);
     EndEdit();
 }
 

@@ -60,7 +60,7 @@ void Recordset::Private::Rearrange(const QString& newFilter, const QString& newS
     order = Arrange(*rows, newFilter, newSort);
     filter = newFilter;
     sort = newSort;
-    place = 0;
+    place = order.PlaceAt(1);
     ++stay;
     Q_EMIT q->AllChanged();
 }

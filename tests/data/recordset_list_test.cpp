@@ -255,6 +255,9 @@ TEST_F(RecordsetList, ClonesShareRowsButNotTheCurrentOne) {
 
     list.MoveFirst();
     list.Delete();
+    EXPECT_EQ(list.Clone()->Fields(0).Value(), u"b"_s);
+    list.SetFilter({});
+    EXPECT_EQ(list.Fields(0).Value(), u"b"_s);
     Add(u"d"_s);
     EXPECT_EQ(clone->RecordCount(), 3);
     list.Close();
