@@ -104,26 +104,19 @@ std::vector<SchemaColumn> Catalogue::Columns(const QString& table) const {
 }
 
 std::vector<CatalogueIndex> Catalogue::Indexes(const QString& table) const {
+    const Reading reading(m_connection);
     const SchemaTable& found = RequireTable(m_connection, table);
     std::vector<CatalogueIndex> indexes;
     for (const SchemaColumn& column : found.columns)
         if (column.counter)
             indexes.push_back({keyIndex.toString(), true, true, {column.name}});
 
-    Statement list(m_connection.File(),
-                   "SELECT i.name, i.\"unique\", i.origin = 'pk', c.seqno, c.name "
-                   "FROM pragma_index_list(?) AS i, pragma_index_info(i.name) AS c "
-                   "ORDER BY i.seq DESC, c.seqno");
-    list.BindText(1, found.name);
-    while (list.Step()) {
-        if (list.Int64(3) == 0) {
-            const bool primary = list.Int64(2) != 0;
-            const QString name = ShortIndexName(found.name, list.Text(0));
-            indexes.push_back({.name = primary ? keyIndex.toString() : name,
-                               .unique = list.Int64(1) != 0,
-                               .primary = primary || name == keyIndex});
-        }
-        indexes.back().columns += list.Text(4);
+    for (const SchemaIndex& index : m_connection.CurrentSchema().FindIndexes(found.name)) {
+        const QString name = ShortIndexName(found.name, index.name);
+        indexes.push_back({.name = index.primary ? keyIndex.toString() : name,
+                           .unique = index.unique,
+                           .primary = index.primary || name == keyIndex,
+                           .columns = index.columns});
     }
     return indexes;
 }

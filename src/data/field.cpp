@@ -33,6 +33,10 @@ void Field::SetValue(const QVariant& value) {
     m_recordset->d->SetValue(m_index, value);
 }
 
+void Field::Show(const QVariant& value) {
+    m_recordset->d->ShowValue(m_index, value);
+}
+
 QVariant Field::OriginalValue() const {
     return m_recordset->d->OriginalValue(m_index);
 }

@@ -18,6 +18,9 @@ public:
     QVariant Value() const;
     /// Converts to the field's type, or raises and changes nothing. Starts an edit.
     void SetValue(const QVariant& value);
+    /// Shows a value until the row is written or its edit ends, and never writes it: a field that
+    /// another table lends follows the key that the row is given.
+    void Show(const QVariant& value);
     /// As read from the database, through any number of assignments; for a new row Null.
     QVariant OriginalValue() const;
 

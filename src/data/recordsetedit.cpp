@@ -6,6 +6,8 @@
 #include <QScopeGuard>
 #include <QScopedValueRollback>
 
+#include <functional>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -158,9 +160,11 @@ bool Recordset::Private::IsWritable(int column) const {
 QVariant Recordset::Private::Value(int column) const {
     if (pending.written)
         return rows->Value(*pending.written, column);
-    const auto change = pending.changes.find(column);
-    if (change != pending.changes.end())
-        return change->second;
+    for (const RowChanges& values : {std::cref(pending.shown), std::cref(pending.changes)}) {
+        const auto change = values.find(column);
+        if (change != values.end())
+            return change->second;
+    }
     return OriginalValue(column);
 }
 
@@ -195,9 +199,17 @@ void Recordset::Private::SetValue(int column, const QVariant& value) {
     if (!rows->IsWritable(column, read))
         throw DbError::ReadOnly(u"Поле '%1' изменить нельзя."_s.arg(Columns()[column].name));
     pending.changes[column] = rows->ToField(column, value);
+    pending.shown.erase(column);
     pending.read = read;
     if (pending.mode == NoEdit)
         pending.mode = EditInProgress;
+    Q_EMIT q->RowChanged(Position());
+}
+
+void Recordset::Private::ShowValue(int column, const QVariant& value) {
+    if (pending.mode == NoEdit || isSaving)
+        return;
+    pending.shown[column] = value;
     Q_EMIT q->RowChanged(Position());
 }
 

@@ -29,6 +29,7 @@ struct Recordset::Private final : RowViewer {
         Edit mode = NoEdit;
         PackedRow read;  ///< as it was when the edit began; gone for a new row
         RowChanges changes;
+        RowChanges shown;                  ///< only looked at
         std::optional<PackedRow> written;  ///< the new values while the save can still fail
     };
 
@@ -69,6 +70,7 @@ struct Recordset::Private final : RowViewer {
     QVariant Value(int column) const;
     QVariant OriginalValue(int column) const;
     void SetValue(int column, const QVariant& value);
+    void ShowValue(int column, const QVariant& value);
     /// More of a long value whose first piece was set.
     void Append(int column, const QVariant& piece);
 

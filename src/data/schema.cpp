@@ -140,6 +140,16 @@ const SchemaView* Schema::FindView(QStringView name) const {
     return &*entry->view;
 }
 
+const std::vector<SchemaIndex>& Schema::FindIndexes(QStringView table) const {
+    static const std::vector<SchemaIndex> none;
+    Entry* entry = Find(table);
+    if (!entry)
+        return none;
+    if (!entry->indexes)
+        entry->indexes = ReadIndexes(entry->name);
+    return *entry->indexes;
+}
+
 Schema::Entry* Schema::Find(QStringView name) const {
     if (m_entries.empty()) {
         Statement list(m_database,
@@ -150,6 +160,21 @@ Schema::Entry* Schema::Find(QStringView name) const {
     }
     const auto found = m_entries.find(name.toString().toCaseFolded());
     return found == m_entries.end() ? nullptr : &found->second;
+}
+
+std::vector<SchemaIndex> Schema::ReadIndexes(const QString& table) const {
+    Statement list(m_database,
+                   "SELECT i.name, i.\"unique\", i.origin = 'pk', c.seqno, c.name "
+                   "FROM pragma_index_list(?) AS i, pragma_index_info(i.name) AS c "
+                   "ORDER BY i.seq DESC, c.seqno");
+    list.BindText(1, table);
+    std::vector<SchemaIndex> indexes;
+    while (list.Step()) {
+        if (list.Int64(3) == 0)
+            indexes.push_back({list.Text(0), list.Int64(1) != 0, list.Int64(2) != 0, {}});
+        indexes.back().columns += list.Text(4);
+    }
+    return indexes;
 }
 
 SchemaTable Schema::ReadTable(const QString& name) const {

@@ -3,6 +3,7 @@
 #include "data/jet/syntax.h"
 
 #include <QString>
+#include <QStringList>
 
 #include <map>
 #include <memory>
@@ -32,6 +33,13 @@ struct SchemaTable {
     const SchemaColumn* Find(QStringView column) const;
 };
 
+struct SchemaIndex {
+    QString name;  ///< as the file has it
+    bool unique = false;
+    bool primary = false;
+    QStringList columns;
+};
+
 struct SchemaView {
     QString name;
     QString text;  ///< the Jet SELECT word for word; of another program's view what SQLite holds
@@ -50,6 +58,9 @@ public:
     const SchemaTable* FindTable(QStringView name) const;
     const SchemaView* FindView(QStringView name) const;
 
+    /// The newest first; none of a table that is not there.
+    const std::vector<SchemaIndex>& FindIndexes(QStringView table) const;
+
     void Clear() { m_entries.clear(); }
 
     /// The key of tables that were created without a counter. No list shows it.
@@ -60,10 +71,12 @@ private:
         QString name;
         QString viewSql;  ///< empty for a table
         std::optional<SchemaTable> table;
+        std::optional<std::vector<SchemaIndex>> indexes;
         std::optional<SchemaView> view;
     };
     Entry* Find(QStringView name) const;
     SchemaTable ReadTable(const QString& name) const;
+    std::vector<SchemaIndex> ReadIndexes(const QString& table) const;
 
     Database& m_database;
     mutable std::map<QString, Entry> m_entries;  ///< by their names in one letter case

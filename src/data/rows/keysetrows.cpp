@@ -56,12 +56,18 @@ std::optional<quint32> KeysetRows::Find(const QString& bookmark) {
         keys.push_back(key == u"-" ? RowKeys::none : key.toLongLong());
     if (int(keys.size()) != m_keys.Width())
         return {};
-    // Bookmarks are asked for in the order in which rows are drawn, so the next one is near.
-    for (quint32 i = 0; i < m_keys.Size(); ++i) {
-        const quint32 row = (m_lastFound + i) % m_keys.Size();
-        if (m_keys.Equal(row, keys.data()) && !std::ranges::binary_search(Deleted(), row)) {
-            m_lastFound = row;
-            return row;
+    const auto isHere = [&](quint32 row) {
+        return m_keys.Equal(row, keys.data()) && !std::ranges::binary_search(Deleted(), row);
+    };
+    // Bookmarks are mostly asked for row by row while they are drawn, so the next one is near:
+    // below the last one, or above it when the drawing begins anew.
+    const quint32 size = m_keys.Size();
+    for (quint32 far = 0; far < size; ++far) {
+        for (const quint32 row : {m_lastFound + far, m_lastFound - far}) {
+            if (row < size && isHere(row)) {
+                m_lastFound = row;
+                return row;
+            }
         }
     }
     return {};

@@ -4,10 +4,12 @@
 #include "data/sqlite/statement.h"
 
 #include <QDir>
+#include <QRegularExpression>
 
 #include <sqlite3.h>
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 using namespace Qt::StringLiterals;
@@ -87,6 +89,18 @@ QString UniqueIndex(Database& database, const QString& table, const QString& fie
     return name.startsWith(table + u'.') ? name.sliced(table.size() + 1) : name;
 }
 
+/// Another user may have dropped what a statement names; statements call a table "t0".
+std::optional<DbError> WhatIsMissing(const QString& message) {
+    static const QRegularExpression field(
+        u"^(?:no such column: (?:t\\d+\\.)?|table .+ has no column named )(.+)$"_s);
+    static const QRegularExpression table(u"^no such table: (?:main\\.)?(.+)$"_s);
+    if (const auto found = field.match(message); found.hasMatch())
+        return DbError::NoField(found.captured(1));
+    if (const auto found = table.match(message); found.hasMatch())
+        return DbError::NoTable(found.captured(1));
+    return {};
+}
+
 DbError ConstraintError(Database& database, int code, const QString& message) {
     const QString fields = message.sliced(message.indexOf(u": ") + 2);
     const QString table = fields.left(fields.indexOf(u'.'));
@@ -151,6 +165,8 @@ DbError Database::Error(int code) {
         default:
             if (TellsLimit(message))
                 return DbError::TooComplex();
+            if (const auto missing = WhatIsMissing(message))
+                return *missing;
     }
     const QString text = OwnText(primaryCode);
     return {DbError::Kind::Other, text.isEmpty() ? message : text};

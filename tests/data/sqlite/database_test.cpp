@@ -89,7 +89,9 @@ TEST(Database, TellsErrorsByKindAndName) {
         {"INSERT INTO tblPair VALUES (1, 2)", DbError::Duplicate(u"PrimaryKey"_s, u"tblPair"_s)},
         {"UPDATE [Главная, 1] SET Must = NULL", DbError::Required(u"Must"_s)},
         {deep, DbError::TooComplex()},
-        {"SELECT missing", {DbError::Kind::Other, u"no such column: missing"_s}},
+        {"SELECT t0.[x=y] FROM tblPair t0", DbError::NoField(u"x=y"_s)},
+        {"INSERT INTO tblPair (Third) VALUES (1)", DbError::NoField(u"Third"_s)},
+        {"DELETE FROM tblGone", DbError::NoTable(u"tblGone"_s)},
     };
     for (const auto& c : cases) {
         const DbError error = FailureOf(database, c.sql);

@@ -227,7 +227,7 @@ TEST_F(SqlFunctions, StoreWhatTheFieldKeepsOrRefuse) {
         {"jet_store(NULL, 202, 202, 4, 0, 'City')", DbError::Required(u"City"_s)},
         {"jet_dateadd('mm', 1, 0)", DbError::Syntax(u"неизвестный промежуток времени 'mm'"_s)},
         // The failures before are not told again.
-        {"missing", {DbError::Kind::Other, u"no such column: missing"_s}},
+        {"missing", DbError::NoField(u"missing"_s)},
     };
     for (const auto& c : refused) {
         try {
