@@ -1,6 +1,7 @@
 #include "db/recordchange.h"
 
 #include "data/recordset.h"
+#include "db/fields.h"
 #include "db/passwords.h"
 #include "sql/fieldtypes.h"
 #include "util/values/value.h"
@@ -17,7 +18,10 @@ bool IsSame(const QVariant& left, const QVariant& right) {
     return areYesNo ? isNo(left) == isNo(right) : Values::ToText(left) == Values::ToText(right);
 }
 
+/// A view may begin with another table's key.
 QString KeyFieldOf(Recordset& rows) {
+    if (RecordsetHasField(&rows, u"ID"_s))
+        return u"ID"_s;
     const QString first = rows.Fields(0).Name();
     return first.endsWith(u"ID", Qt::CaseInsensitive) ? first : QString();
 }
@@ -54,5 +58,6 @@ RecordChange GetRecordChange(const RecordView& grid) {
 }
 
 qint64 GetRecordKey(Recordset& rows) {
-    return KeyFieldOf(rows).isEmpty() ? 0 : rows.Fields(0).Value().toLongLong();
+    const QString key = KeyFieldOf(rows);
+    return key.isEmpty() ? 0 : rows.Fields(key).Value().toLongLong();
 }

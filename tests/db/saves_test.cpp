@@ -136,6 +136,12 @@ TEST_F(Saves, WriteOneRowForANewRecord) {
     EXPECT_EQ(History(), u"tblMain.ID 3 3: <new> > 3");
 }
 
+TEST_F(Saves, KnowTheirRecordBehindAnotherKey) {
+    OpenRecordset(grid.rows, u"SELECT ID + 40 AS DoctorID, * FROM qdfMain"_s);
+    EXPECT_TRUE(Save({{u"City"_s, u"Тверь"_s}}));
+    EXPECT_EQ(History(), u"tblMain.City 1 3: Ржев > Тверь");
+}
+
 TEST_F(Saves, OfADuplicateLeaveNoTrace) {
     SetTriggers({{u"WhenInsert"_s, {}, u"INSERT INTO tblLog VALUES ('new')"_s},
                  {u"WhenUpdate"_s, {}, u"INSERT INTO tblLog VALUES ('changed')"_s}});
