@@ -18,13 +18,16 @@ void CDb::SetUser(const User& user) {
 
 int CDb::AdminUserID() {
     ForgetOtherDatabase();
-    if (m_adminUserId == 0 && TableExists(u"tblUsers"_s, m_con)) {
+    const bool isKnown = m_adminUserId != 0 || m_withoutAdmin == m_con.Changes();
+    if (!isKnown && TableExists(u"tblUsers"_s, m_con)) {
         Step([&] {
             m_adminUserId =
                 m_con
                     .QueryValue(u"SELECT MIN(ID) FROM tblUsers WHERE UserRole = '%1'"_s.arg(
                         administratorRole))
                     .toInt();
+            if (m_adminUserId == 0)
+                m_withoutAdmin = m_con.Changes();
         });
     }
     return m_adminUserId ? m_adminUserId : 1;
@@ -44,4 +47,5 @@ void CDb::ForgetOtherDatabase() {
     m_session = session;
     m_settings.reset();
     m_adminUserId = 0;
+    m_withoutAdmin.reset();
 }

@@ -14,7 +14,8 @@
 #include <optional>
 #include <vector>
 
-/// Rows of settings by name, loaded once by a caller who reads many.
+/// Rows of settings by name, loaded once by a caller who reads many: all those that he may ask for.
+/// What it lacks is not set.
 using SettingsList = KeyedList<>;
 
 struct SettingOptions {
@@ -217,6 +218,14 @@ public:
     DeletedRecords DeleteRecords(const QString& table, const QString& field,
                                  const QString& literals, bool tellCount = false);
     DeletedRecords DeleteAllRecords(const QString& table);
+    /// Rows of a table or view, told by the literals that one of its fields holds.
+    struct ChosenRecords {
+        QString table;
+        QString field;
+        QString literals;
+    };
+    /// For callers who delete more in the same transaction. Raises; otherwise how many there were.
+    int DeleteChosen(const ChosenRecords& records);
 
     // Views of tables (tableviews.cpp).
 
@@ -258,6 +267,8 @@ private:
     /// They were written in a transaction, and may have been rolled back with it.
     bool m_settingsUnsure = false;
     int m_adminUserId = 0;
+    /// `Connection::Changes` when no administrator was found: without a write there is none still.
+    std::optional<quint64> m_withoutAdmin;
     /// The opened database that these were read from.
     std::weak_ptr<const void> m_session;
     PermissionRules m_permissions;

@@ -125,6 +125,11 @@ std::unique_ptr<Recordset> TextToRecordset(const QString& text, const ListFormat
     return rows;
 }
 
+void AddTextRowsToRecordset(const QString& text, Recordset& rows, const ListFormat& format) {
+    for (const QString& line : QString(text).replace(u"\r\n"_s, u"\r"_s).split(format.rowSeparator))
+        AddRow(rows, line.split(format.fieldSeparator));
+}
+
 QString RecordsetRowsToText(Recordset* rows, const ListFormat& format,
                             const RowsTextOptions& options) {
     CurrentError::Last().Clear();

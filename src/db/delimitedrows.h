@@ -30,6 +30,9 @@ struct ListColumns {
 std::unique_ptr<Recordset> TextToRecordset(const QString& text, const ListFormat& format = {},
                                            const ListColumns& columns = {});
 
+/// Adds the rows of a text to an open list. What a column can't hold is left out.
+void AddTextRowsToRecordset(const QString& text, Recordset& rows, const ListFormat& format = {});
+
 struct RowsTextOptions {
     QString defaultText = {};  ///< when there are no rows
     /// Only the rows with this value, -1 standing for any yes.

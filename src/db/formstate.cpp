@@ -54,12 +54,13 @@ bool IsStoredControl(const QString& name) {
            !IsLike(name, u"txtCap[A-Z]*", true);
 }
 
-QString RecordText(Recordset& rows, const QString& tag) {
+QString RecordText(Recordset& rows, const RecordsetXmlOptions& options) {
+    const QString& tag = options.recordTag;
     QString text = tag.isEmpty() ? QString() : u'<' + tag + u">\r\n"_s;
     const bool hasRow = !rows.Bof() && !rows.Eof();
     for (int i = 0; hasRow && i < rows.FieldCount(); ++i) {
         const Field& field = rows.Fields(i);
-        if (field.Type() != Ado::LongVarBinary)
+        if (field.Type() != Ado::LongVarBinary && !options.without.contains(field.Name()))
             text += ElementLine(field.Name(), Values::ToText(field.Value()));
     }
     return tag.isEmpty() ? text : text + u"</"_s + tag + u">\r\n"_s;
@@ -115,10 +116,10 @@ QString GetFirstXmlTagName(const QString& xml) {
 QString RecordsetToXml(Recordset* rows, const RecordsetXmlOptions& options) {
     QString xml;
     if (RecordsetIsOpen(rows) && options.onlyCurrentRecord) {
-        xml = RecordText(*rows, options.recordTag);
+        xml = RecordText(*rows, options);
     } else if (RecordsetIsOpen(rows)) {
         for (const auto all = rows->Clone(); !all->Eof(); all->MoveNext())
-            xml += RecordText(*all, options.recordTag);
+            xml += RecordText(*all, options);
     }
     if (!options.rootTag.isEmpty())
         xml = u'<' + options.rootTag + u">\r\n"_s + xml + u"</"_s + options.rootTag + u'>';

@@ -4,6 +4,7 @@
 #include "util/files/keyedlist.h"
 
 #include <QString>
+#include <QStringList>
 
 #include <memory>
 
@@ -29,6 +30,7 @@ struct RecordsetXmlOptions {
     QString recordTag = {};
     bool onlyCurrentRecord = false;
     bool withDeclaration = false;
+    QStringList without = {};  ///< names of fields
 };
 QString RecordsetToXml(Recordset* rows, const RecordsetXmlOptions& options = {});
 /// The current record without a declaration.

@@ -60,6 +60,7 @@ std::optional<Checked> Host::ChooseChecked(const ChecklistChoice&) {
     return {};
 }
 void Host::CloseCurrentGrid() {}
+void Host::CloseGridsShowingTable(const QString&) {}
 void Host::OpenCurrentGrid() {}
 void Host::CloseTable(const QString&) {}
 void Host::RefreshTabs() {}

@@ -86,7 +86,9 @@ public:
     virtual std::optional<Checked> ChooseChecked(const ChecklistChoice& choice);
 
     virtual void CloseCurrentGrid();
-    /// Opens the grids that `CloseCurrentGrid` closed.
+    /// Closes the grids that show the table, a view that names it, or it as a sub-table.
+    virtual void CloseGridsShowingTable(const QString& table);
+    /// Opens the grids that were closed.
     virtual void OpenCurrentGrid();
     /// Closes the windows, tabs and sub-tables that show the table or view.
     virtual void CloseTable(const QString& table);

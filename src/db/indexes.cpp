@@ -4,6 +4,7 @@
 #include "db/cdb.h"
 #include "db/columns.h"
 #include "db/currenterror.h"
+#include "db/fields.h"
 #include "db/tables.h"
 #include "sql/sqlname.h"
 #include "util/messages.h"
@@ -51,6 +52,13 @@ std::optional<CatalogueIndex> FindFieldIndex(const QString& table, const QString
 
 bool HasUniqueIndex(const QString& table, const QString& field) {
     return FindFieldIndex(table, field).has_value();
+}
+
+bool TellsRowsApart(const QString& table, const QString& field) {
+    const StoredField stored = GetStoredField(table, field);
+    return std::ranges::any_of(UniqueIndexes(stored.table), [&](const CatalogueIndex& index) {
+        return index.columns == QStringList(stored.field);
+    });
 }
 
 QStringList GetUniqueIndexFields(const QString& table, bool exceptId) {

@@ -13,6 +13,8 @@
 /// The unique index that the field belongs to.
 std::optional<CatalogueIndex> FindFieldIndex(const QString& table, const QString& field);
 bool HasUniqueIndex(const QString& table, const QString& field);
+/// No two rows have the same value there. Of a view's column: in the table that it comes from.
+bool TellsRowsApart(const QString& table, const QString& field);
 /// All fields that a unique index guards, alone or together with others.
 QStringList GetUniqueIndexFields(const QString& table, bool exceptId = false);
 

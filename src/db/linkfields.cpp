@@ -68,6 +68,13 @@ MiddleTable GetMiddleTableName(const QString& mainTable, const QString& subTable
     return {subTable, {}};
 }
 
+void CreateMiddleTable(const QString& mainTable, const QString& subTable) {
+    if (!GetMiddleTableName(mainTable, subTable).mainField.isEmpty())
+        return;
+    CDb::Instance().Con().Execute(u"CREATE TABLE %1 (MainTableID INTEGER, BoundID INTEGER)"_s.arg(
+        QuoteName(GetBaseTable(mainTable) + u'_' + GetBaseTable(subTable))));
+}
+
 QString GetSqlLinkField(const QString& sql, const RecordView& view) {
     const QString resolved = ResolveFieldReferences(sql, {.context = &view});
     const SqlText text(resolved);

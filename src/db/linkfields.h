@@ -21,6 +21,8 @@ struct MiddleTable {
 };
 /// The table between two tables of which each record may belong to many of the other.
 MiddleTable GetMiddleTableName(const QString& mainTable, const QString& subTable);
+/// Makes it unless it is there. Raises.
+void CreateMiddleTable(const QString& mainTable, const QString& subTable);
 
 /// The query of a drop-down with the current record's value where it names the grid's table:
 /// "select * from tblContacts where MainID = tblMain.ID".

@@ -139,3 +139,17 @@ CDb::DeletedRecords CDb::DeleteAllRecords(const QString& table) {
         m_compactNeeded = true;
     return deleted;
 }
+
+int CDb::DeleteChosen(const ChosenRecords& records) {
+    if (records.literals.isEmpty())
+        return 0;
+    const QString baseTable = GetBaseTable(records.table);
+    const QString condition = ChosenRows{records.field, records.literals}.Condition();
+    QString sql = u"DELETE FROM "_s + QuoteName(baseTable);
+    // A view may find its records by a field that another table lends.
+    if (FieldExistsInTable(baseTable, records.field))
+        sql += condition;
+    else
+        sql += u" WHERE ID IN (SELECT ID FROM "_s + QuoteName(records.table) + condition + u')';
+    return m_con.Execute(sql);
+}

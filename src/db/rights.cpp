@@ -5,6 +5,7 @@
 #include "db/delimitedrows.h"
 #include "db/fields.h"
 #include "db/filters.h"
+#include "db/recordcondition.h"
 #include "db/tables.h"
 #include "sql/matchesfilter.h"
 #include "sql/sqlname.h"
@@ -104,11 +105,12 @@ bool IsStoredRecordMet(const RecordPermissionRule& rule, Recordset& rows, const 
                .toInt() > 0;
 }
 
-bool IsMet(const RecordPermissionRule& rule, Recordset& rows, const QString& baseTable) {
+bool IsMet(RecordPermissionRule rule, Recordset& rows, const QString& baseTable) {
+    const FilterField field = GetFilterField(rule.table, rule.field);
+    rule.value = Values::ToText(EvaluateRuleValue(rule.value, field.type, rows));
     const int index = rows.FieldIndex(rule.field);
     if (index < 0 || rows.EditMode() != Recordset::NoEdit)
         return IsStoredRecordMet(rule, rows, baseTable);
-    const FilterField field = GetFilterField(rule.table, rule.field);
     const FilterOptions options = GetFilterOptions(true);
     const FieldTest test = ReadFilter(field, rule.op, rule.value, options);
     if (test.HasTail())
@@ -153,6 +155,10 @@ QString GetFieldPermission(const QString& table, const QString& field, const QSt
                                                    Values::SameText(stored.field, u"Dead"));
         return decidesRights && permission != hidden ? readOnly.toString() : permission;
     });
+}
+
+bool IsFieldHidden(const QString& table, const QString& field, const QString& baseTable) {
+    return GetFieldPermission(table, field, baseTable) == hidden;
 }
 
 QString GetRecordsPermissionWhere(const QString& table) {

@@ -17,6 +17,7 @@ bool IsAdministrator();
 /// "NO" hidden, "RO" read only, "RW" or nothing. Without a base table it is looked up.
 QString GetFieldPermission(const QString& table, const QString& field,
                            const QString& baseTable = {});
+bool IsFieldHidden(const QString& table, const QString& field, const QString& baseTable = {});
 
 /// A condition that leaves out the records hidden from the user; empty when there are none. Joined
 /// by AND, and kept in every retry of a query.

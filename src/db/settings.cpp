@@ -62,11 +62,11 @@ QString CDb::ReadOwnSetting(const QString& name) {
 QString CDb::ReadSetting(const QString& name, const SettingsList* settings) {
     const bool fromMemory = Host::Installed().IsStarting() || IsUserSetting(name);
     const auto read = [&](const QString& each) {
-        return fromMemory ? Settings().Value(each) : GetOwnSetting(each);
+        if (fromMemory)
+            return Settings().Value(each);
+        return settings ? settings->Value(each) : GetOwnSetting(each);
     };
-    QString value = !fromMemory && settings ? settings->Value(name) : QString();
-    if (value.isEmpty())
-        value = read(name);
+    QString value = read(name);
     if (const QString pair = PairName(name); value.isEmpty() && !pair.isEmpty())
         value = read(pair);
     return value;

@@ -17,6 +17,10 @@ bool IsReplicationField(const QString& field) {
     return field.startsWith(u"Gen_") || field.startsWith(u"s_");
 }
 
+bool IsOwnField(const QString& field) {
+    return field == u"ID" || field == u"AddTime" || field == u"Favorites" || field == u"Dead";
+}
+
 QString GetFieldFormatByType(int type, const QString& field) {
     if (Ado::IsFractional(type))
         return u"Standard"_s;

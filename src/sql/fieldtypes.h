@@ -42,6 +42,8 @@ bool IsCalcField(const QString& field);
 bool IsPictureField(const QString& field);
 /// Added to the tables of a replicated database; no user sees it.
 bool IsReplicationField(const QString& field);
+/// Tells of the record itself, so that it means something else in every table.
+bool IsOwnField(const QString& field);
 
 /// How a field is shown until its table says otherwise.
 QString GetFieldFormatByType(int type, const QString& field);

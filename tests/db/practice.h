@@ -86,6 +86,9 @@ struct Practice : testing::Test {
     }
 
     QVariant Value(const QString& sql) { return db.Con().QueryValue(sql); }
+    void Set(const QString& name, const QString& value) {
+        ASSERT_TRUE(db.UpdateDbSetting(name, value));
+    }
     /// As it stands in the table; empty when there is no row.
     QString Stored(const QString& name) {
         return Value(QStringLiteral("SELECT SettingValue FROM tblSettings WHERE SettingName = '%1'")
