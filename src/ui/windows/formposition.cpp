@@ -16,6 +16,22 @@ QString KeyOf(const AppWindow& window, const FormPositionOptions& options) {
     return options.key.isEmpty() ? window.Name() : options.key;
 }
 
+// What a window was given when it loaded, as dynamic properties: one that nobody has moved is
+// stored as it was, though this screen may be smaller, and its frame unknown while it was never
+// shown at its normal size.
+constexpr char loadedPlace[] = "loadedPlace";
+constexpr char givenPlace[] = "givenPlace";
+
+QRect PlaceOf(const AppWindow& window) {
+    if (!window.isMaximized())
+        return {window.pos(), window.size()};
+    const QRect normal = window.normalGeometry();
+    if (normal == window.property(givenPlace).toRect())
+        return normal;
+    // The place without the frame, while `move` takes the place of the frame.
+    return normal.translated(window.pos() - window.geometry().topLeft());
+}
+
 /// A window that was left at the edge, or on a screen that is gone, can still be taken hold of.
 void Restore(AppWindow& window, const QRect& place) {
     const QScreen* at = QGuiApplication::screenAt(place.topLeft());
@@ -74,6 +90,10 @@ bool LoadFormPosition(AppWindow& window, const FormPositionOptions& options) {
         Restore(window, position->place);
     else
         CenterForm(window, options);
+    const QRect given(window.pos(), window.size());
+    window.setProperty(givenPlace, given);
+    window.setProperty(loadedPlace,
+                       position && !position->place.isEmpty() ? position->place : given);
     if (position && position->maximised)
         window.setWindowState(window.windowState() | Qt::WindowMaximized);
     return position.has_value();
@@ -82,12 +102,8 @@ bool LoadFormPosition(AppWindow& window, const FormPositionOptions& options) {
 void SaveFormPosition(const AppWindow& window, const FormPositionOptions& options) {
     if (window.isMinimized())
         return;
-    FormPosition position{.maximised = window.isMaximized(),
-                          .place = QRect(window.pos(), window.size())};
-    if (position.maximised) {
-        // The place without the frame, while `move` takes the place of the frame.
-        const QPoint frame = window.geometry().topLeft() - window.pos();
-        position.place = window.normalGeometry().translated(-frame);
-    }
+    FormPosition position{.maximised = window.isMaximized(), .place = PlaceOf(window)};
+    if (position.place == window.property(givenPlace).toRect())
+        position.place = window.property(loadedPlace).toRect();
     SaveRegSetting(KeyOf(window, options), position.ToText(), options.store);
 }

@@ -25,10 +25,11 @@ QChar LetterOnKey(const QKeyEvent& event) {
     if (key >= Qt::Key_A && key <= Qt::Key_Z)
         return QChar(key);
     const quint32 scanCode = event.nativeScanCode();
+    // Keys that a program sends have no scan code, and those without a character no `QChar`.
+    const QChar letter = key <= 0xffff ? QChar(key) : QChar();
     for (const LetterRow& row : letterRows) {
-        // Keys that a program sends have no scan code.
         const qsizetype at = scanCode > 0 ? qsizetype(scanCode) - qsizetype(row.firstScanCode)
-                                          : row.cyrillic.indexOf(QChar(key));
+                                          : row.cyrillic.indexOf(letter);
         if (at >= 0 && at < row.latin.size())
             return row.latin[at];
     }

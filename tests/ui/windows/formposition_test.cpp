@@ -76,6 +76,16 @@ TEST(FormPosition, AWindowComesBackWhereItWasLeft) {
     EXPECT_TRUE(GetRegSetting(u"frmSample"_s).startsWith(u'1')) << "stored while minimised";
 }
 
+TEST(FormPosition, AWindowThatNobodyMovedKeepsItsPlace) {
+    for (const QString& stored :
+         {u"1 300 600 6000 3000"_s, u"0 300 600 6000 3000"_s, u"0 300 600 90000 60000"_s}) {
+        SaveRegSetting(u"frmSample"_s, stored);
+        for (int time = 0; time < 2; ++time)
+            Open();
+        EXPECT_EQ(GetRegSetting(u"frmSample"_s), stored);
+    }
+}
+
 TEST(FormPosition, TextsThatFitNoScreenStillShowTheWindow) {
     const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
     const struct {
