@@ -1,6 +1,8 @@
 #include "ui/controls/picturebox.h"
 
+#include <QBuffer>
 #include <QClipboard>
+#include <QFile>
 #include <QGuiApplication>
 #include <QImageReader>
 #include <QPainter>
@@ -12,8 +14,8 @@ namespace {
 // Photographs of a camera are larger than any screen and would fill the memory.
 constexpr int longestSide = 4096;
 
-QImage ReadPicture(const QString& path) {
-    QImageReader reader(path);
+QImage ReadPicture(QIODevice& source) {
+    QImageReader reader(&source);
     reader.setDecideFormatFromContent(true);
     reader.setAutoTransform(true);
     const QSize size = reader.size();
@@ -29,11 +31,26 @@ PictureBox::PictureBox(QWidget* parent) : QWidget(parent) {
 }
 
 bool PictureBox::ShowFile(const QString& path, Fit fit) {
-    const QImage image = ReadPicture(path);
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly) || !Show(file, fit))
+        return false;
+    m_file = path;
+    return true;
+}
+
+bool PictureBox::ShowData(const QByteArray& data, Fit fit) {
+    QBuffer buffer;
+    buffer.setData(data);
+    buffer.open(QBuffer::ReadOnly);
+    return Show(buffer, fit);
+}
+
+bool PictureBox::Show(QIODevice& source, Fit fit) {
+    const QImage image = ReadPicture(source);
     if (image.isNull())
         return false;
     m_image = image;
-    m_file = path;
+    m_file.clear();
     m_fit = fit;
     m_zoom = 1;
     update();

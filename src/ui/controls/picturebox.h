@@ -3,7 +3,9 @@
 #include <QImage>
 #include <QWidget>
 
-/// A picture from a file, at its own size or fitted into the box, enlarged and reduced by the user.
+class QIODevice;
+
+/// A picture at its own size or fitted into the box, enlarged and reduced by the user.
 class PictureBox : public QWidget {
     Q_OBJECT
 
@@ -14,8 +16,10 @@ public:
 
     /// False, and the box stays as it was, when the file is missing or no picture.
     bool ShowFile(const QString& path, Fit fit = Fit::Scaled);
+    /// The bytes of such a file.
+    bool ShowData(const QByteArray& data, Fit fit = Fit::Scaled);
     void Clear();
-    /// Empty without a picture.
+    /// Empty without a picture, and for one that came as bytes.
     QString File() const { return m_file; }
     bool HasPicture() const { return !m_image.isNull(); }
 
@@ -30,6 +34,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
+    bool Show(QIODevice& source, Fit fit);
     QRectF PictureRect() const;
 
     QString m_file;

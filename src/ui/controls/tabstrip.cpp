@@ -64,6 +64,8 @@ StripTab& TabStrip::Add(const QString& key, const QString& caption) {
     m_tabs += tab;
     const QScopedValueRollback filling(m_filling, true);
     addTab(caption);
+    // Qt doesn't tell the layout while the window is hidden.
+    updateGeometry();
     return *tab;
 }
 
