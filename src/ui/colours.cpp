@@ -62,3 +62,15 @@ QColor LegibleOn(const QColor& background, const QColor& text) {
     return Contrast(background, Qt::black) > Contrast(background, Qt::white) ? Qt::black
                                                                              : Qt::white;
 }
+
+QColor Blend(const QColor& back, const QColor& front, double part) {
+    const auto mix = [&](float from, float to) { return from + float(part) * (to - from); };
+    return QColor::fromRgbF(mix(back.redF(), front.redF()), mix(back.greenF(), front.greenF()),
+                            mix(back.blueF(), front.blueF()));
+}
+
+QColor CurrentRowColor(const QColor& base, const QPalette& palette) {
+    const QColor lightBlue(202, 228, 255);
+    const bool isDark = base.lightnessF() < 0.5;
+    return isDark ? Blend(base, palette.color(QPalette::Highlight), 0.35) : lightBlue;
+}

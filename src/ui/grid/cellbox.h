@@ -34,10 +34,17 @@ Q_SIGNALS:
 protected:
     void resizeEvent(QResizeEvent* event) override;
     void inputMethodEvent(QInputMethodEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    /// Signs of the mask that the caret jumps over may be typed too, and are skipped.
+    void TypeIntoMask(QChar sign);
+
     QLineEdit* m_line = nullptr;
     MemoBox* m_memo = nullptr;
+    QString m_mask;
+    QString m_typed;  ///< into the mask, since the caret was last moved
+    int m_typedAt = 0;
     QString m_blank;  ///< what a mask shows without a text
     int m_maxLength = 0;
     bool m_setting = false;

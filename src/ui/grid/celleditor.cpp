@@ -41,6 +41,8 @@ bool CellEditor::Open(GridColumn& column, QChar key) {
     Start(column, EditedText(column, column.Value()));
     m_box = new CellBox(column, m_parts.view.viewport());
     m_box->SetText(m_openedText);
+    // It may write the ends of lines in another way, which is no change of the user's.
+    m_openedText = m_box->Text();
     m_box->Select(0, int(m_openedText.size()));
     m_box->Field().installEventFilter(this);
     connect(m_box, &CellBox::Typed, this, &CellEditor::Typed);
@@ -106,6 +108,8 @@ bool CellEditor::Store() {
     }
     if (cancel || !IsOpenIn(column))
         return false;
+    if (column.DropDownList())
+        m_list.Read(column, Text(), false);
     const std::optional<QVariant> value = Meant();
     if (!value)
         return m_parts.Refuse(
@@ -138,6 +142,8 @@ void CellEditor::RemoveBox() {
     if (!m_box)
         return;
     m_text = m_box->Text();
+    // It lives on until the program is idle, and may still get a key.
+    m_box->disconnect(this);
     m_parts.view.CloseBox(*std::exchange(m_box, nullptr));
 }
 
@@ -158,7 +164,7 @@ std::optional<QVariant> CellEditor::Meant() const {
     // An untouched date keeps the time that its format hides.
     if (Text() == m_openedText)
         return Stored();
-    if (m_column->DropDownList() && !m_list.Has(*m_column, Text()))
+    if (m_column->DropDownList() && !CellList::Has(*m_column, Text()))
         return {};
     return TypedValue(*m_column, Text());
 }
@@ -197,7 +203,7 @@ void CellEditor::Typed() {
 }
 
 void CellEditor::Complete(const QString& typed) {
-    const QString whole = CellList::Completion(*m_column, typed);
+    const QString whole = m_list.Completion(*m_column, typed);
     if (whole.size() <= typed.size() || m_box->SelStart() < typed.size())
         return;
     m_box->SetText(whole);

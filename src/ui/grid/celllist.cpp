@@ -10,9 +10,6 @@
 
 #include <algorithm>
 
-namespace {
-
-/// Under the cell, or above it where there is more room; always on the cell's screen.
 QRect PlaceAtCell(const QRect& cell, QSize wanted) {
     const QScreen* screen = QGuiApplication::screenAt(cell.center());
     const QRect room = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();
@@ -24,8 +21,6 @@ QRect PlaceAtCell(const QRect& cell, QSize wanted) {
     return {std::clamp(cell.left(), room.left(), room.right() + 1 - width),
             isBelow ? cell.bottom() + 1 : cell.top() - height, width, height};
 }
-
-}  // namespace
 
 bool CellList::Exists(const GridColumn& column) {
     return column.DropDown() || column.Items().IsCombo();
@@ -39,9 +34,18 @@ bool CellList::IsOpen() const {
     return Popup() && Popup()->Window().isVisible();
 }
 
-void CellList::Open(GridColumn& column) {
+void CellList::Read(GridColumn& column, const QString& text, bool beginning) {
+    if (Exists(column))
+        m_parts.Tell([&](GridEvents& events) { events.ListWanted(column, text, beginning); });
+}
+
+void CellList::Open(GridColumn& column, const QString& typed) {
     if (!Exists(column) || !m_parts.cell.Open(column) || IsOpen())
         return;
+    Read(column, typed, true);
+    if (!m_parts.cell.IsOpenIn(column))
+        return;
+    m_isMoved = false;
     m_dropDown = column.DropDown();
     // The click that opens it anew may come from the old one.
     m_parts.KeepForHandlers(std::move(m_items));
@@ -54,9 +58,7 @@ void CellList::Open(GridColumn& column) {
     window.installEventFilter(this);
     // Else a click on the cell's button would close the list and open it again.
     window.setAttribute(Qt::WA_NoMouseReplay);
-    const QRect cell = m_parts.view.CellRect(m_parts.cursor.Line(), column);
-    const QPoint corner = m_parts.view.viewport()->mapToGlobal(cell.topLeft());
-    window.setGeometry(PlaceAtCell({corner, cell.size()}, popup.WantedSize()));
+    window.setGeometry(PlaceAtCell(m_parts.grid.CellOnScreen(column), popup.WantedSize()));
     const QString text = m_parts.cell.Text();
     if (!popup.Find(text, false) && !text.isEmpty())
         popup.Find(text, true);
@@ -71,13 +73,17 @@ void CellList::Close() {
 }
 
 void CellList::Follow(GridColumn& column, const QString& typed) {
+    m_isMoved = false;
     if (!IsOpen() && column.OpenWhileTyping())
-        Open(column);
-    if (IsOpen())
-        Popup()->Find(typed, true);
+        Open(column, typed);
+    if (!IsOpen())
+        return;
+    Read(column, typed, true);
+    Popup()->Find(typed, true);
 }
 
-QString CellList::Completion(const GridColumn& column, const QString& typed) {
+QString CellList::Completion(GridColumn& column, const QString& typed) {
+    Read(column, typed, true);
     if (GridDropDown* dropDown = column.DropDown())
         return dropDown->Find(typed, true) ? dropDown->Text() : QString();
     const int item = column.Items().IsCombo() ? column.Items().FindBeginning(typed) : -1;
@@ -104,17 +110,21 @@ bool CellList::Press(const QKeyEvent& event) {
             if (event.modifiers() & Qt::AltModifier)
                 Close();
             else
-                Popup()->MoveBy(-1);
+                MoveBy(-1);
             break;
         case Qt::Key_Down:
-            Popup()->MoveBy(1);
+            MoveBy(1);
             break;
         case Qt::Key_PageUp:
-            Popup()->MoveBy(-page);
+            MoveBy(-page);
             break;
         case Qt::Key_PageDown:
-            Popup()->MoveBy(page);
+            MoveBy(page);
             break;
+        case Qt::Key_Tab:
+        case Qt::Key_Backtab:
+            // Takes the line that the user went to, and goes on to the next cell.
+            return m_isMoved && Choose() && m_parts.cell.IsOpen();
         case Qt::Key_Return:
         case Qt::Key_Enter:
             // A text of the user's own goes on to close the cell.
@@ -123,6 +133,11 @@ bool CellList::Press(const QKeyEvent& event) {
             return false;
     }
     return true;
+}
+
+void CellList::MoveBy(int lines) {
+    m_isMoved = true;
+    Popup()->MoveBy(lines);
 }
 
 bool CellList::Choose() {

@@ -22,8 +22,10 @@ public:
 
     static bool Exists(const GridColumn& column);
     bool IsOpen() const;
+    /// Lets the host read what is looked for.
+    void Read(GridColumn& column, const QString& text, bool beginning);
     /// Opens the cell too; nothing happens when that is refused.
-    void Open(GridColumn& column);
+    void Open(GridColumn& column, const QString& typed = {});
     void Close();
     /// True when the open list took the key.
     bool Press(const QKeyEvent& event);
@@ -31,7 +33,7 @@ public:
     /// Something was typed into the open cell.
     void Follow(GridColumn& column, const QString& typed);
     /// The first text of the list that begins so; empty when there is none.
-    static QString Completion(const GridColumn& column, const QString& typed);
+    QString Completion(GridColumn& column, const QString& typed);
     static bool Has(const GridColumn& column, const QString& text);
 
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -42,10 +44,12 @@ Q_SIGNALS:
 
 private:
     CellPopup* Popup() const;
+    void MoveBy(int lines);
     /// False when no line is chosen.
     bool Choose();
 
     GridParts& m_parts;
     std::shared_ptr<CellPopup> m_items;
     QPointer<GridDropDown> m_dropDown;
+    bool m_isMoved = false;  ///< The user went to a line by the keys.
 };

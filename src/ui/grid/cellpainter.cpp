@@ -17,12 +17,6 @@ namespace {
 
 constexpr int margin = 3;
 
-QColor Blend(const QColor& back, const QColor& front, double part) {
-    const auto mix = [&](float from, float to) { return from + float(part) * (to - from); };
-    return QColor::fromRgbF(mix(back.redF(), front.redF()), mix(back.greenF(), front.greenF()),
-                            mix(back.blueF(), front.blueF()));
-}
-
 }  // namespace
 
 Qt::Alignment CellPainter::AlignmentOf(const GridColumn& column) {
@@ -99,10 +93,7 @@ GridStyle CellPainter::StyleOf(const GridColumn& column, const Row& row) const {
         style.Add({.backColor = highlight, .foreColor = palette.color(QPalette::HighlightedText)});
     } else if (row.isCurrent &&
                (marquee == GridControl::RowMarquee || marquee == GridControl::RaisedCellMarquee)) {
-        const QColor lightBlue(202, 228, 255);
-        const bool isDark = base.lightnessF() < 0.5;
-        style.Add(
-            {.backColor = isDark ? Blend(base, highlight, 0.35) : lightBlue, .foreColor = text});
+        style.Add({.backColor = CurrentRowColor(base, palette), .foreColor = text});
     }
     if (column.FetchStyle() && Values::HasValue(row.bookmark)) {
         m_parts.AskLooks([&](GridEvents& events) {
@@ -142,7 +133,7 @@ void CellPainter::PaintCell(QPainter& painter, const QRect& rect, const GridColu
 void CellPainter::PaintContent(QPainter& painter, QRect rect, const GridColumn& column,
                                const Row& row, const GridStyle& style) const {
     if (column.Items().GetPresentation() == ValueItems::CheckBox)
-        return PaintTick(painter, rect, column, row.line);
+        return PaintTick(painter, rect, column, row.line, *style.backColor);
     const int textHeight = painter.fontMetrics().height();
     // One line stands in the middle of a low row and keeps its place in a high one.
     const int top = std::max(0, (std::min(rect.height(), textHeight + 5) - textHeight) / 2);
@@ -167,9 +158,14 @@ void CellPainter::PaintContent(QPainter& painter, QRect rect, const GridColumn& 
 }
 
 void CellPainter::PaintTick(QPainter& painter, const QRect& rect, const GridColumn& column,
-                            int line) const {
+                            int line, const QColor& back) const {
     QStyleOptionButton option;
     option.palette = m_parts.grid.palette();
+    // On a pale row of a dark screen an empty dark box would look filled.
+    if (option.palette.color(QPalette::Base).lightnessF() < 0.5 && back.lightnessF() >= 0.5) {
+        option.palette.setColor(QPalette::Base, back);
+        option.palette.setColor(QPalette::Text, LegibleOn(back, Qt::black));
+    }
     option.state = IsTicked(m_parts.model.Value(line, GridColumns::FieldOf(column)))
                        ? QStyle::State_On
                        : QStyle::State_Off;
@@ -205,7 +201,9 @@ void CellPainter::PaintButton(QPainter& painter, const GridColumn& column) const
 
 QRect CellPainter::ButtonRect(const GridColumn& column) const {
     const int line = m_parts.cursor.Line();
-    const bool opensList = CellList::Exists(column) && !column.Locked();
+    const bool isEdited =
+        m_parts.settings.allowUpdate || m_parts.cursor.OnEmptyLine() || m_parts.row.IsNew();
+    const bool opensList = CellList::Exists(column) && !column.Locked() && isEdited;
     if (line < 0 || &column != m_parts.cursor.Column() || (!column.CellButton() && !opensList))
         return {};
     QRect rect = m_parts.view.CellRect(line, column).adjusted(0, 0, -1, -1);

@@ -52,7 +52,8 @@ private:
     bool IsSame(const GridColumn& column, int line, int neighbour) const;
     void PaintContent(QPainter& painter, QRect rect, const GridColumn& column, const Row& row,
                       const GridStyle& style) const;
-    void PaintTick(QPainter& painter, const QRect& rect, const GridColumn& column, int line) const;
+    void PaintTick(QPainter& painter, const QRect& rect, const GridColumn& column, int line,
+                   const QColor& back) const;
     void PaintButton(QPainter& painter, const GridColumn& column) const;
 
     GridParts& m_parts;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QRect>
 #include <QSize>
 #include <QString>
 #include <QVariant>
@@ -29,3 +30,6 @@ public:
     virtual QVariant Value() const = 0;
     virtual QString Text() const = 0;
 };
+
+/// Under the cell, or above it where there is more room; always on the cell's screen.
+QRect PlaceAtCell(const QRect& cell, QSize wanted);

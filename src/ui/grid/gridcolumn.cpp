@@ -20,6 +20,7 @@ struct GridColumn::Private {
     bool allowFocus = true;
 
     bool notByHand = false;
+    bool lent = false;
     bool required = false;
     bool unique = false;
     GridStyle style = {};
@@ -223,6 +224,14 @@ bool GridColumn::NotByHand() const {
 
 void GridColumn::SetNotByHand(bool value) {
     Set(&Private::notByHand, value, CellsChange);
+}
+
+bool GridColumn::Lent() const {
+    return d->lent;
+}
+
+void GridColumn::SetLent(bool value) {
+    Set(&Private::lent, value, 0);
 }
 
 bool GridColumn::Required() const {

@@ -169,6 +169,8 @@ public:
     int ColAt(int x) const;
     int ColumnLeft(const GridColumn& column) const;
     int HeaderHeight() const;
+    /// The column's cell in the current row, in pixels of the screen: for windows that open there.
+    QRect CellOnScreen(const GridColumn& column) const;
 
     /// Asks for the printer. False when the user cancelled or nothing came out.
     bool Print(const GridPrint& print);

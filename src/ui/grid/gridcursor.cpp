@@ -15,6 +15,10 @@ bool GridCursor::MoveTo(int line, GridColumn& column) {
     const bool otherLine = line != Line();
     if (!otherLine && &column == m_column)
         return true;
+    bool cancel = false;
+    const auto ask = [&](GridEvents& events) { events.BeforeRowChange(m_parts.grid, cancel); };
+    if (otherLine && (!m_parts.Tell(ask) || cancel))
+        return false;
     // What is written now may requery, so the row is found again by its bookmark.
     const QVariant bookmark =
         otherLine && m_parts.row.IsPending() ? m_parts.model.Bookmark(line) : Values::Null();

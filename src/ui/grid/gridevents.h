@@ -52,6 +52,8 @@ public:
     virtual void Error(GridControl&, const DbError&, bool& /*shown*/) {}
     /// Rows were drawn empty because the file can't be read: it may be damaged.
     virtual void Unreadable(GridControl&, const DbError&) {}
+    /// The user goes to another row. Cancelled, nothing moves: what hangs on this one comes first.
+    virtual void BeforeRowChange(GridControl&, bool& /*cancel*/) {}
     /// After every move. `lastRow` is a bookmark or Null, `lastColumn` -1 when there was none.
     virtual void RowColChange(GridControl&, const QVariant& /*lastRow*/, int /*lastColumn*/) {}
     /// Only for the Delete key with rows marked.
@@ -88,6 +90,12 @@ public:
     /// tip. `screenRow` is -1 outside the rows.
     virtual void FetchCellTips(GridColumn&, int /*screenRow*/, QString& /*text*/,
                                bool /*fullyShown*/) {}
+
+    // Lists to choose from.
+
+    /// The list of a column is going to be shown or searched: the host reads it here, and not
+    /// before. Only texts that are `text`, or that begin so, are asked for; empty: all.
+    virtual void ListWanted(GridColumn&, const QString& /*text*/, bool /*beginning*/) {}
 
     // The list of many columns, told to the host of its inner grid.
 

@@ -171,6 +171,11 @@ int GridControl::ColAt(int x) const {
     return d->view.columnAt(d->view.viewport()->mapFrom(this, QPoint(x / TwipsPerPixel, 0)).x());
 }
 
+QRect GridControl::CellOnScreen(const GridColumn& column) const {
+    const QRect cell = d->view.CellRect(d->cursor.Line(), column);
+    return {d->view.viewport()->mapToGlobal(cell.topLeft()), cell.size()};
+}
+
 int GridControl::ColumnLeft(const GridColumn& column) const {
     const QPoint corner = d->view.ColumnRect(column).topLeft();
     return ToTwips(d->view.viewport()->mapTo(this, corner).x());

@@ -110,20 +110,28 @@ bool PreviewWindow::KeyDown(QKeyEvent& event) {
     return true;
 }
 
+void TellNotPrinted() {
+    Messages::Installed().ShowMessage(u"Не удалось напечатать таблицу."_s,
+                                      Messages::Icon::Critical);
+}
+
 }  // namespace
 
 bool GridControl::Print(const GridPrint& print) {
     QPrinter printer(QPrinter::HighResolution);
     SetUp(printer, print);
-    return QPrintDialog(&printer, window()).exec() == QDialog::Accepted &&
-           GridPages(*d, print, printer).Paint();
+    if (QPrintDialog(&printer, window()).exec() != QDialog::Accepted)
+        return false;
+    const bool printed = GridPages(*d, print, printer).Paint();
+    if (!printed)
+        TellNotPrinted();
+    return printed;
 }
 
 void GridControl::Preview(const GridPrint& print) {
     auto* window = new PreviewWindow(*this, print, [&](QPrinter& printer) {
         if (!GridPages(*d, print, printer).Paint())
-            Messages::Installed().ShowMessage(u"Не удалось напечатать таблицу."_s,
-                                              Messages::Icon::Critical);
+            TellNotPrinted();
     });
     window->OpenModal();
     window->Unload();

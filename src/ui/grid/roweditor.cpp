@@ -99,7 +99,11 @@ bool RowEditor::SetValue(const GridColumn& column, const QVariant& value) {
 
 std::optional<DbError> RowEditor::Put(const GridColumn& column, const QVariant& value) {
     try {
-        m_parts.model.Rows()->Fields(GridColumns::FieldOf(column)).SetValue(value);
+        Field& field = m_parts.model.Rows()->Fields(GridColumns::FieldOf(column));
+        if (column.Lent())
+            field.Show(value);
+        else
+            field.SetValue(value);
         return {};
     } catch (const DbError& error) {
         return error;

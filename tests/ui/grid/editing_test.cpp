@@ -1,6 +1,8 @@
 #include "ui/grid/gridhost.h"
 
 #include <QApplication>
+#include <QKeyEvent>
+#include <QPointer>
 
 using namespace Qt::StringLiterals;
 
@@ -114,6 +116,75 @@ TEST_F(Editing, ARefusedCellKeepsTextSelectionAndFocus) {
     EXPECT_EQ(grid.SelStart(), 1);
     EXPECT_EQ(grid.SelLength(), 1);
     EXPECT_EQ(people->Fields(0).Value(), u"Анна"_s);
+}
+
+TEST_F(Editing, PlacesInATextOfManyLinesCountItsLineEnds) {
+    GridColumn& name = *grid.FindColumn(u"Name"_s);
+    name.SetWrapText(true);
+    name.SetValue(u"Анна\r\nПетровна"_s);
+    Do("F2");
+    grid.SetSelection(6, 4);
+    EXPECT_EQ(grid.SelStart(), 6);
+    EXPECT_EQ(grid.SelLength(), 4);
+    Do("'Ив' Enter");
+    EXPECT_EQ(name.Value(), u"Анна\r\nИвовна"_s);
+    Do("'Я' Enter");
+    EXPECT_EQ(name.Value(), u"Я"_s) << "all of it is selected when the cell opens";
+}
+
+TEST_F(Editing, SignsOfTheMaskMayBeTypedToo) {
+    const char* const phone = "+7 (###) ###-##-##";
+    const struct {
+        const char* mask;
+        const char* steps;
+        const char* stored;
+    } cases[] = {
+        {phone, "'+79441234537'", "+7 (944) 123-45-37"},
+        {phone, "'+7' Space '(944)' Space '123-45-37'", "+7 (944) 123-45-37"},
+        {phone, "'+7(944)123-45-37'", "+7 (944) 123-45-37"},
+        {phone, "'9441234537'", "+7 (944) 123-45-37"},
+        // A 7 of the number's own, and one that proves to be the mask's.
+        {phone, "'7944123453'", "+7 (794) 412-34-53"},
+        {phone, "'+77441234537'", "+7 (744) 123-45-37"},
+        {phone, "'79441234537'", "+7 (944) 123-45-37"},
+        {phone, "'+794412345378'", "+7 (944) 123-45-37"},
+        {phone, "'7944123453' Enter F2 End '7'", "+7 (794) 412-34-53"},
+        // Wherever the typing begins.
+        {phone, "F2 '+79441234537'", "+7 (944) 123-45-37"},
+        {phone, "'5' Backspace '+79441234537'", "+7 (944) 123-45-37"},
+        {phone, "'5551234567' Enter '+79441234537'", "+7 (944) 123-45-37"},
+        {phone, "'5551234567' Ctrl+A '+79441234537'", "+7 (944) 123-45-37"},
+        {phone, "'5551234567' Ctrl+A '79441234537'", "+7 (944) 123-45-37"},
+        {"8 (###) ###", "'89' Backspace '800123'", "8 (800) 123"},
+        {"??.??", "'ab.c.'", "ab.c."},
+    };
+    GridColumn& name = *grid.FindColumn(u"Name"_s);
+    for (const auto& each : cases) {
+        name.SetEditMask(QString::fromLatin1(each.mask));
+        name.SetText(QString());
+        Do(each.steps);
+        Do("Enter");
+        EXPECT_EQ(name.Text().toStdString(), each.stored) << each.steps;
+    }
+}
+
+TEST_F(Editing, AClosedCellHearsNoMoreKeys) {
+    Do("'Я'");
+    const QPointer<QWidget> box = QApplication::focusWidget();
+    Do("Enter");
+    ASSERT_TRUE(box);
+    QKeyEvent late(QEvent::KeyPress, Qt::Key_B, Qt::NoModifier, u"b"_s);
+    QCoreApplication::sendEvent(box, &late);
+    EXPECT_EQ(people->Fields(0).Value(), u"Я"_s);
+}
+
+TEST_F(Editing, ForeignLineEndsStayWhenNothingIsTyped) {
+    grid.FindColumn(u"Name"_s)->SetWrapText(true);
+    const QString foreign = u"Ева\nАнна"_s;
+    people->Fields(0).SetValue(foreign);
+    people->Update();
+    Do("F2 Enter Down Up");
+    EXPECT_EQ(people->Fields(0).Value(), foreign);
 }
 
 TEST_F(Editing, OtherCodeMovesTheRecordsetOnlyWhenTheGridLetsIt) {
