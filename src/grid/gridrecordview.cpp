@@ -1,7 +1,7 @@
 #include "grid/gridrecordview.h"
 
 #include "db/fields.h"
-#include "db/rights.h"
+#include "grid/columns/columnstate.h"
 #include "grid/tableidentity.h"
 #include "ui/grid/gridcontrol.h"
 
@@ -63,8 +63,6 @@ std::optional<ViewField> GridRecordView::FindFieldByCaption(const QString& capti
 }
 
 void GridRecordView::ShowField(const QString& dataField) {
-    GridColumn* column = m_grid.FindColumn(dataField);
-    if (column &&
-        GetFieldPermission(m_table.table, column->DataField(), m_table.baseTable) != u"NO")
-        column->SetVisible(true);
+    if (GridColumn* column = m_grid.FindColumn(dataField))
+        SetColumnVisible(*column, true);
 }

@@ -8,7 +8,7 @@
 #include "db/rights.h"
 #include "db/statements.h"
 #include "db/tables.h"
-#include "grid/fieldcolumns.h"
+#include "grid/columns/fieldcolumns.h"
 #include "grid/gridrecordview.h"
 #include "grid/tableidentity.h"
 #include "grid/tablesettings.h"
@@ -16,6 +16,7 @@
 #include "ui/controls/find.h"
 #include "ui/fonts.h"
 #include "ui/grid/gridcontrol.h"
+#include "ui/tags.h"
 #include "util/messages.h"
 #include "util/text/numbers.h"
 #include "util/values/value.h"
@@ -196,11 +197,13 @@ void MyGrid::Private::Open() {
     table.baseTable = GetBaseTable(table.table);
     query = QueryOf(settings);
 
+    SetTagValue(grdMain, u"DbTable"_s, table.table);
+    SetTagValue(grdMain, u"BaseDbTable"_s, table.baseTable);
     const HoldEvents hold(*grdMain);
     grdMain->SetDataSource(ReadRows());
     {
         const Reading reading(CDb::Instance().Con());
-        SetUpColumns(*grdMain, table, settings);
+        LoadGridSettings(*grdMain, settings);
     }
     ShowSort(*grdMain, query.sort);
     ShowColumns(*grdMain);

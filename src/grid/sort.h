@@ -15,8 +15,18 @@ struct SortField {
 /// The first one counts most.
 using Sort = std::vector<SortField>;
 
-/// As it is stored: "FullNameCalc, ExamDate DESC". Names may stand in brackets, ASC may be written.
+/// As it is stored: "FullNameCalc, ExamDate DESC". Names may stand in brackets, ASC may be written;
+/// "1" is the first column.
 Sort SortFromText(const QString& text);
+QString SortToText(const Sort& sort);
 
-/// Marks the headings of the columns that the rows are sorted by.
+/// Marks the headings of the sorted columns, and no others.
 void ShowSort(GridControl& grid, const Sort& sort);
+
+// What a click on the heading of a field makes of a sort.
+
+/// That field alone, turned when it was in the sort.
+Sort SortByField(const Sort& present, const QString& field);
+/// The next of up to three levels, or one of them turned. `isFirst`: the other levels were not
+/// clicked for this sort, and one that stands alone gives way.
+Sort AddSortLevel(const Sort& present, const QString& field, bool isFirst);

@@ -6,4 +6,8 @@
 struct TableIdentity {
     QString table;
     QString baseTable = {};
+    /// "TABLE" or "VIEW".
+    QString type = {};
+    /// Of a view.
+    QString sql = {};
 };

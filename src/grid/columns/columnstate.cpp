@@ -1,0 +1,70 @@
+#include "grid/columns/columnstate.h"
+
+#include "db/fields.h"
+#include "db/rights.h"
+#include "ui/grid/gridcontrol.h"
+#include "ui/tags.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString permissionKey = u"Permission"_s;
+constexpr QStringView hidden = u"NO";
+constexpr QStringView readOnly = u"RO";
+
+/// As they stand on screen.
+QList<GridColumn*> VisibleColumns(const GridControl& grid) {
+    QList<GridColumn*> columns;
+    for (const QList<GridColumn*>& split : grid.Splits())
+        columns += split;
+    erase_if(columns, [](const GridColumn* column) { return !column->Visible(); });
+    return columns;
+}
+
+bool IsFreeText(const GridColumn& column) {
+    const std::shared_ptr<Recordset> rows = column.Grid().DataSource();
+    if (rows && rows->GetState() == Recordset::IsOpen && !column.DataField().isEmpty())
+        return Ado::IsText(GetFieldTypeInRecordset(rows.get(), column.DataField()));
+    return column.NumberFormat().isEmpty() && column.Items().GetPresentation() == ValueItems::Plain;
+}
+
+}  // namespace
+
+bool IsColumnForbidden(const GridColumn& column) {
+    return GetTagValue(&column, permissionKey) == hidden;
+}
+
+void SetColumnVisible(GridColumn& column, bool visible) {
+    column.SetVisible(visible && !IsColumnForbidden(column));
+}
+
+void SetColumnPermission(GridControl& grid, const QString& field, bool visible) {
+    GridColumn* column = grid.FindColumn(field);
+    if (!column)
+        return;
+    const QString permission = GetFieldPermission(GetTagValue(&grid, u"DbTable"_s), field,
+                                                  GetTagValue(&grid, u"BaseDbTable"_s));
+    if (permission == readOnly) {
+        column->SetLocked(true);
+        column->SetNotByHand(true);
+    }
+    SetTagValue(column, permissionKey, permission);
+    SetColumnVisible(*column, visible);
+}
+
+void PrepareUnboundGrid(GridControl& grid) {
+    if (grid.HasDataColumns())
+        return;
+    grid.Columns(1).SetVisible(false);
+    grid.SetExtendRightColumn(true);
+}
+
+void SetExtendRightColumn(GridControl& grid, bool showFirstColumn) {
+    const QList<GridColumn*> columns = VisibleColumns(grid);
+    if (columns.isEmpty())
+        return;
+    if (showFirstColumn)
+        grid.SetLeftCol(columns.first()->ColIndex());
+    grid.SetExtendRightColumn(IsFreeText(*columns.last()));
+}

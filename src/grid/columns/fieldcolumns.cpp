@@ -1,0 +1,277 @@
+#include "grid/columns/fieldcolumns.h"
+
+#include "db/columns.h"
+#include "db/fieldtexts.h"
+#include "db/indexes.h"
+#include "db/tables.h"
+#include "db/views.h"
+#include "grid/columns/columnlayout.h"
+#include "grid/columns/layoutstore.h"
+#include "grid/tablesettings.h"
+#include "sql/fieldtypes.h"
+#include "sql/selectlist.h"
+#include "ui/colours.h"
+#include "ui/fonts.h"
+#include "ui/grid/gridcontrol.h"
+#include "ui/tags.h"
+#include "util/text/numbers.h"
+#include "util/text/patterns.h"
+#include "util/text/trim.h"
+
+#include <QHash>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// What the columns of one grid are set up from, read once for all of them.
+struct TableFields {
+    TableFields(const QString& name, const QString& baseName, const TableSettings& set)
+        : table(name),
+          baseTable(baseName.isEmpty() ? GetBaseTable(name) : baseName),
+          settings(set),
+          linkButtons(ColumnNumbers::FromText(set.Value(u"LinkButtons"_s))),
+          viewSql(GetViewDefinition(name)) {
+        if (baseTable != table && baseTable != PairName(table))
+            baseSettings = TableSettings(baseTable);
+    }
+
+    QString CaptionOf(const QString& field) const;
+
+    QString table;
+    QString baseTable;
+    const TableSettings& settings;
+    /// Of a view that is called otherwise than its table.
+    TableSettings baseSettings;
+    ColumnNumbers linkButtons;
+    QString viewSql;
+};
+
+/// A calculated field may go by the name of the one that it completes.
+QString TableFields::CaptionOf(const QString& field) const {
+    const QString key = u"Caption"_s;
+    QString caption = settings.FieldValue(field, key);
+    if (caption.isEmpty())
+        caption = baseSettings.FieldValue(field, key);
+    if (caption.isEmpty() && IsCalcField(field))
+        caption = settings.FieldValue(TrimTrailingDigits(field).chopped(4), key);
+    return caption.isEmpty() ? field : caption;
+}
+
+// What the type and the name of a field tell.
+
+int LongTextWidth(const QString& field) {
+    static const QHash<QString, int> ofFilters = {
+        {u"TurnOn"_s, 840}, {u"Conj"_s, 885}, {u"Field"_s, 2600}};
+    return ofFilters.value(field, 1545);
+}
+
+/// Until the user pulls it wider. Few columns have more room.
+int WidthOf(const GridColumn& column, int type) {
+    constexpr int untouched = 1544;
+    const QString field = column.DataField();
+    if (field == u"ID")
+        return 430;
+    if (field.endsWith(u"ID"))
+        return 960;
+    if (IsMemoFieldType(type))
+        return LongTextWidth(field);
+    const bool hasRoom =
+        column.Grid().ColumnCount() < 10 && column.Grid().objectName() != u"grdFilters";
+    return hasRoom && column.Width() == untouched ? 2080 : column.Width();
+}
+
+QString FormatOf(const QString& field, int type) {
+    if (Ado::IsNumber(type))
+        return u"General Number"_s;
+    if (!IsDateFieldType(type))
+        return {};
+    return field.contains(u"UDF", Qt::CaseInsensitive) ? u"dd.MM.yyyy HH:mm"_s
+                                                       : GetFieldFormatByType(type, field);
+}
+
+/// Signs that can be typed; 0 any number.
+int DataWidthOf(const Field& field) {
+    const int type = field.Type();
+    if (type == Ado::SmallInt || type == Ado::Integer)
+        return 11;
+    if (Ado::IsNumber(type) || IsDateFieldType(type))
+        return 22;
+    return IsTextFieldType(type) && !IsMemoFieldType(type) ? field.DefinedSize() : 0;
+}
+
+void SetUpByType(GridColumn& column, const Field& field) {
+    const int type = field.Type();
+    column.SetWidth(WidthOf(column, type));
+    column.SetNumberFormat(FormatOf(column.DataField(), type));
+    column.SetDataWidth(DataWidthOf(field));
+    if (type == Ado::Boolean)
+        column.Items().SetPresentation(ValueItems::CheckBox);
+    column.SetWrapText(IsMemoFieldType(type));
+    column.SetFetchStyle(column.DataField() == u"ColorExample");
+}
+
+// What an administrator has set for a field. Editors find it in the column's tags.
+
+void SetUpFormat(GridColumn& column, const TableSettings& settings) {
+    const QString field = column.DataField();
+    const QString format = settings.FieldValue(field, u"Format"_s).trimmed();
+    if (!IsCalcField(field) && settings.IsFieldOn(field, u"Confidential"_s))
+        column.SetNumberFormat(u"FormatText Event"_s);
+    else if (!format.isEmpty())
+        column.SetNumberFormat(TranslateFormatName(format));
+
+    // Other signs are a pattern for the record form alone.
+    const QString mask = settings.FieldValue(field, u"EditMask"_s).trimmed();
+    if (!mask.contains(u'*') && !mask.contains(u'[') && !mask.contains(u']'))
+        column.SetEditMask(mask);
+    if (const QString wrap = settings.FieldValue(field, u"WrapText"_s).trimmed();
+        !wrap.isEmpty() && !column.WrapText())
+        column.SetWrapText(TextToLong(wrap) != 0);
+}
+
+void SetUpColours(GridColumn& column, const TableSettings& settings) {
+    GridStyle style = column.Style();
+    const auto read = [&](const QString& key, std::optional<QColor>& colour) {
+        const QString number = settings.UserValue(column.DataField() + key).trimmed();
+        if (!number.isEmpty())
+            colour = ToColor(number.toLongLong());
+    };
+    read(u".BackColor"_s, style.backColor);
+    read(u".ForeColor"_s, style.foreColor);
+    column.SetStyle(style);
+}
+
+void TagColumn(GridColumn& column, const TableFields& fields) {
+    const QString field = column.DataField();
+    TagStore tags = Tags(&column);
+    for (const QString& key : {u"Required"_s, u"Confidential"_s, u"MultipleCheck"_s})
+        tags.values[key] = fields.settings.IsFieldOn(field, key) ? u"1"_s : u"0"_s;
+    for (const QString& key : {u"DefaultValue"_s, u"Format"_s, u"EditMask"_s, u"Description"_s})
+        tags.values[key] = fields.settings.FieldValue(field, key);
+    tags.values[u"WrapText"_s] = column.WrapText() ? u"1"_s : u"0"_s;
+    tags.values[u"LinkButton"_s] = QString::number(fields.linkButtons.Of(field).value_or(0));
+    SetTags(&column, tags);
+}
+
+/// What the view works out, unless it merely shows a field.
+QString FormulaOf(const QString& field, const TableFields& fields) {
+    const QString formula = fields.settings.FieldValue(field, u"Formula"_s);
+    if (!formula.isEmpty())
+        return formula;
+    const QString expression = GetViewFieldExpression(field, fields.viewSql);
+    return SelectItem{.expression = expression}.ColumnName().isEmpty() ? expression : QString();
+}
+
+/// Only a field that another table lends can be typed into, where it was allowed: that chooses
+/// another record there.
+void SetUpCalculated(GridColumn& column, const TableFields& fields) {
+    const QString field = column.DataField();
+    GridStyle style = column.Style();
+    style.italic = true;
+    column.SetStyle(style);
+    column.SetNotByHand(true);
+    column.SetLocked(true);
+    const QString formula = FormulaOf(field, fields);
+    SetTagValue(&column, u"Formula"_s, formula);
+    if (!formula.isEmpty())
+        return;
+    const ViewFieldSource source = GetViewFieldSource(fields.viewSql, field);
+    if (!source)
+        return;
+    column.SetLent(true);
+    const bool isInput = fields.settings.IsFieldOn(field, u"OtherTableFieldInput"_s);
+    SetTagValue(&column, u"OtherTable"_s, source.otherTable);
+    SetTagValue(&column, u"OtherTableField"_s, source.otherTableField);
+    SetTagValue(&column, u"ForeignKey"_s, source.foreignKey);
+    SetTagValue(&column, u"OtherTableKey"_s, source.otherTableKey);
+    SetTagValue(&column, u"OtherTableFieldInput"_s, isInput ? u"1"_s : u"0"_s);
+    column.SetLocked(!isInput);
+}
+
+void SetUpByField(GridColumn& column, const TableFields& fields) {
+    const QString field = column.DataField();
+    column.SetCaption(fields.CaptionOf(field));
+    column.SetRequired(fields.settings.IsFieldOn(field, u"Required"_s));
+    SetUpFormat(column, fields.settings);
+    TagColumn(column, fields);
+    if (IsCalcField(field))
+        SetUpCalculated(column, fields);
+    SetUpColours(column, fields.settings);
+}
+
+void SetUpKey(GridControl& grid, const QString& table) {
+    GridColumn* key = grid.FindColumn(u"ID"_s);
+    if (!key)
+        return;
+    key->SetNotByHand(true);
+    // An import brings its keys.
+    key->SetLocked(!IsLike(table, u"?TmpImport*", true));
+}
+
+/// An emptied unique field is Null, since several records may leave it empty then. Where the file
+/// forbids Null, it stays an empty text: whoever looks at a table changes nothing in it.
+void MarkUnique(GridControl& grid, const QString& baseTable) {
+    for (const QString& field : GetUniqueIndexFields(baseTable, true)) {
+        if (GridColumn* column = grid.FindColumn(field)) {
+            column->SetUnique(true);
+            column->SetConvertEmptyCell(IsFieldNullable(baseTable, field));
+        }
+    }
+}
+
+void RemoveServiceColumns(GridControl& grid) {
+    for (int i = grid.ColumnCount() - 1; i >= 0; --i) {
+        const QString field = grid.Columns(i).DataField();
+        if (field.isEmpty() || IsReplicationField(field))
+            grid.RemoveColumn(i);
+    }
+}
+
+void SetUpFields(GridControl& grid, const TableSettings& settings) {
+    const TableFields fields(GetTagValue(&grid, u"DbTable"_s), GetTagValue(&grid, u"BaseDbTable"_s),
+                             settings);
+    const bool sorts = TextToBoolean(settings.UserValue(u"AllowSort"_s, {u"1"_s}));
+    for (GridColumn* column : grid.ColumnsInOrder()) {
+        SetUpByField(*column, fields);
+        column->SetHeadSort(sorts);
+    }
+    MarkUnique(grid, fields.baseTable);
+}
+
+}  // namespace
+
+void LoadGridFont(GridControl& grid, const TableSettings& settings) {
+    const double points = TextToDouble(settings.Value(u"FontSize"_s));
+    grid.SetFont(
+        MakeFont(settings.Value(u"FontName"_s, u"MS Sans Serif"_s), points > 0 ? points : 8.25));
+    grid.SetHeadLines(std::clamp(settings.Number(u"HeadLines"_s, 1), 1, 10));
+}
+
+void LoadGridSettings(GridControl& grid, const TableSettings& settings) {
+    const std::shared_ptr<Recordset> rows = grid.DataSource();
+    if (!rows || !grid.HasDataColumns())
+        return;
+    // Without it every look at the schema would lock the file anew.
+    const Reading reading(CDb::Instance().Con());
+    RemoveServiceColumns(grid);
+    const bool isSized = TextToBoolean(settings.UserValue(u"AllowColSizing"_s, {u"1"_s}));
+    for (GridColumn* column : grid.ColumnsInOrder()) {
+        if (rows->FieldIndex(column->DataField()) >= 0)
+            SetUpByType(*column, rows->Fields(column->DataField()));
+        column->SetAllowSizing(isSized);
+    }
+    SetUpKey(grid, settings.Table());
+    // Conditions have columns of their own, whatever fields of the table are called.
+    if (grid.objectName() != u"grdFilters")
+        SetUpFields(grid, settings);
+    grid.SetAllowColMove(TextToBoolean(settings.UserValue(u"AllowColMove"_s, {u"1"_s})));
+
+    LoadGridColVisible(grid);
+    LoadGridColMerge(grid);
+    LoadGridColWidths(grid);
+    LoadGridColOrder(grid);
+    LoadGridRowHeight(grid);
+}
