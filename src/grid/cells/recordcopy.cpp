@@ -1,0 +1,26 @@
+#include "grid/cells/recordcopy.h"
+
+#include "db/formstate.h"
+#include "db/host.h"
+#include "db/passwords.h"
+#include "db/rights.h"
+#include "db/statements.h"
+#include "ui/grid/gridcontrol.h"
+#include "ui/tags.h"
+
+using namespace Qt::StringLiterals;
+
+void CopyRecordToClipboard(const GridControl& grid) {
+    const std::shared_ptr<Recordset> rows = grid.DataSource();
+    if (!RecordsetIsOpen(rows.get()))
+        return;
+    const QString table = GetTagValue(&grid, u"DbTable"_s);
+    QStringList hidden;
+    for (int i = 0; i < rows->FieldCount(); ++i) {
+        const Field& field = rows->Fields(i);
+        if (IsPasswordField(field) || IsFieldHidden(table, field.Name()))
+            hidden += field.Name();
+    }
+    Host::Installed().CopyToClipboard(
+        RecordsetToXml(rows.get(), {.onlyCurrentRecord = true, .without = hidden}));
+}

@@ -1,0 +1,66 @@
+#include "grid/cells/visibilityrules.h"
+
+#include "db/recordcondition.h"
+#include "grid/columns/columnstate.h"
+#include "ui/grid/gridcontrol.h"
+#include "ui/tags.h"
+
+#include <QRegularExpression>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString hiddenByRule = u"HiddenByConditionalVisibility"_s;
+
+bool IsShownByUser(const GridColumn& column) {
+    const QString tag = GetTagValue(&column, hiddenByRule);
+    return tag.isEmpty() ? column.Visible() : tag == u"1";
+}
+
+}  // namespace
+
+VisibilityRules VisibilityRulesFromText(const QString& text) {
+    static const QRegularExpression betweenNames(u"[, ]+"_s);
+    VisibilityRules rules;
+    for (const QString& line : text.split(text.contains(u'\r') ? u'\r' : u'~')) {
+        const QStringList parts = QString(line).remove(u'\n').split(u'|');
+        if (parts.size() >= 4)
+            rules.push_back({.field = parts[0],
+                             .op = parts[1],
+                             .value = parts[2],
+                             .shown = parts[3].split(betweenNames, Qt::SkipEmptyParts)});
+    }
+    return rules;
+}
+
+std::optional<QStringList> GetShownFields(const VisibilityRules& rules, Recordset& rows) {
+    for (auto rule = rules.rbegin(); rule != rules.rend(); ++rule) {
+        if (!rule->shown.isEmpty() && TestRecordCondition(rows, rule->field, rule->op, rule->value))
+            return rule->shown;
+    }
+    return {};
+}
+
+bool ApplyConditionalVisibility(GridControl& grid, const VisibilityRules& rules) {
+    const std::shared_ptr<Recordset> rows = grid.DataSource();
+    if (rules.empty() || !rows)
+        return false;
+    const std::optional<QStringList> shown = GetShownFields(rules, *rows);
+    bool changed = false;
+    for (GridColumn* column : grid.ColumnsInOrder()) {
+        const bool byUser = IsShownByUser(*column);
+        const bool isShown = shown ? shown->contains(column->DataField()) : byUser;
+        const bool wasShown = column->Visible();
+        if (isShown != wasShown)
+            SetColumnVisible(*column, isShown);
+        // What the user has no right to see stays hidden.
+        const bool follows = column->Visible() == isShown;
+        SetTagValue(column, hiddenByRule,
+                    !follows || isShown == byUser ? QString()
+                    : byUser                      ? u"1"_s
+                                                  : u"0"_s);
+        changed |= column->Visible() != wasShown;
+    }
+    return changed;
+}

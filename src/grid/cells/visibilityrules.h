@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+#include <optional>
+#include <vector>
+
+class GridControl;
+class Recordset;
+
+/// Of the records that meet a condition only these fields are shown.
+struct VisibilityRule {
+    QString field;
+    QString op;
+    QString value;
+    QStringList shown;
+};
+using VisibilityRules = std::vector<VisibilityRule>;
+
+/// A line each: "Kind|=|Поставщик|Name, Phone".
+VisibilityRules VisibilityRulesFromText(const QString& text);
+
+/// What is to be seen of the current record: the last rule that it meets decides. Nothing when it
+/// meets none, and the user's own layout holds.
+std::optional<QStringList> GetShownFields(const VisibilityRules& rules, Recordset& rows);
+
+/// Shows and hides the columns for the current record. Their tag `HiddenByConditionalVisibility`
+/// tells what the user's layout has: "1" a column that a rule hides, "0" a hidden one that a rule
+/// shows. True when any column changed.
+bool ApplyConditionalVisibility(GridControl& grid, const VisibilityRules& rules);
