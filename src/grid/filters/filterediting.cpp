@@ -1,0 +1,282 @@
+#include "grid/filters/filterediting.h"
+
+#include "db/fields.h"
+#include "grid/columns/layoutstore.h"
+#include "grid/opentable.h"
+#include "sql/fieldtypes.h"
+#include "ui/controls/value.h"
+#include "ui/drawnicon.h"
+#include "ui/forms/columndefaults.h"
+#include "ui/grid/gridcontrol.h"
+
+#include <QKeyEvent>
+#include <QPainter>
+
+#include <utility>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Posted, since the grid is in the middle of something when it tells.
+enum Message : int { columnMoved = 111, focusLeft = 333, rowsChanged = 334 };
+
+QIcon Hatch(const QColor& color) {
+    return DrawnIcon(
+        [color](QPainter& painter, const QRect& place) {
+            painter.fillRect(place, QBrush(color, Qt::BDiagPattern));
+        },
+        IconShape::FillsItsPlace);
+}
+
+}  // namespace
+
+FilterEditing::FilterEditing(GridControl& conditions, const OpenTable& table,
+                             const GridControl& rows)
+    : m_conditions(conditions), m_table(table), m_rows(rows) {
+    conditions.SetEvents(this);
+    conditions.SetAllowAddNew(true);
+    conditions.SetAllowUpdate(true);
+    conditions.SetAllowDelete(true);
+    conditions.SetExtendRightColumn(true);
+    // Only the table below has a current record.
+    conditions.SetMarqueeStyle(GridControl::FloatingEditor);
+}
+
+FilteredTable FilterEditing::Table() const {
+    return {m_table.table.table, &m_rows};
+}
+
+GridColumn& FilterEditing::Column(const QString& field) const {
+    return *m_conditions.FindColumn(field);
+}
+
+// Columns.
+
+void FilterEditing::Show(std::shared_ptr<Recordset> conditions) {
+    m_drawn.reset();
+    const bool isFirst = !m_conditions.HasDataColumns();
+    const HoldEvents hold(m_conditions);
+    m_conditions.SetDataSource(std::move(conditions));
+    if (isFirst)
+        SetUpColumns();
+}
+
+void FilterEditing::SetUpColumns() {
+    struct Look {
+        QString field;
+        QString caption;
+        int width;
+        bool shown = false;
+        QStringList items = {};
+    };
+    const std::vector<Look> looks = {
+        {u"ID"_s, u"ID"_s, 430},
+        {u"TurnOn"_s, u"Включен"_s, 960, true},
+        {u"Conj"_s, u"Связь логическая"_s, 1950, false, {u"И"_s, u"ИЛИ"_s, u"И НЕ"_s}},
+        {u"LeftBracket"_s, u"Скобка открывающая"_s, 2300, false, {{}, u"("_s}},
+        {u"Field"_s, u"Поле"_s, 3000, true},
+        {u"Op"_s, u"Условие"_s, 1950, true},
+        {u"Value"_s, u"Значение"_s, 2400, true},
+        {u"RightBracket"_s, u"Скобка закрывающая"_s, 2300, false, {{}, u")"_s}},
+    };
+    for (const Look& look : looks) {
+        GridColumn& column = Column(look.field);
+        column.SetCaption(look.caption);
+        column.SetWidth(look.width);
+        column.SetVisible(look.shown);
+        column.Items().SetPresentation(ValueItems::Combo);
+        for (const QString& item : look.items)
+            column.Items().Add(item);
+        column.SetCompleteWhileTyping(look.field != u"Value");
+        column.SetOpenWhileTyping(look.field != u"Value");
+    }
+    Column(u"TurnOn"_s).Items().SetPresentation(ValueItems::CheckBox);
+    Column(u"Conj"_s).SetFetchStyle(true);
+    m_conditions.SetCol(Column(u"Field"_s).ColIndex());
+}
+
+/// Whole values are completed from the list; a part of one must stay as it was typed.
+void FilterEditing::SetUpValueCell() {
+    const FilteredTable table = Table();
+    const QString field = table.FieldOf(Column(u"Field"_s).Text());
+    const QString op = Column(u"Op"_s).Text();
+    const int type = GetFieldType(table.name, field).type;
+    GridColumn& value = Column(u"Value"_s);
+    const bool hasList =
+        IsOnForUser(u"FilterLookups"_s, true) && HasFilterValues(table.name, field);
+    value.Items().SetPresentation(hasList ? ValueItems::Combo : ValueItems::Plain);
+    value.SetOpenWhileTyping(hasList && IsTextFieldType(type) && !IsMemoFieldType(type) &&
+                             (op == u"=" || op == u"<>"));
+    value.Refresh();
+}
+
+// Typing.
+
+void FilterEditing::AddRow() {
+    SetFocusSafe(&m_conditions);
+    if (!m_conditions.GoToNewLine())
+        return;
+    m_conditions.SetCol(Column(u"Field"_s).ColIndex());
+    m_conditions.StartRow();
+    m_conditions.SetEditActive(true);
+}
+
+void FilterEditing::NewRow(GridControl&) {
+    Column(u"TurnOn"_s).SetValue(true);
+    Column(u"Conj"_s).SetValue(u"И"_s);
+}
+
+void FilterEditing::BeforeColEdit(GridColumn& column, QChar, bool&) {
+    const QString field = column.DataField();
+    if (field == u"Field")
+        FillFilterFields(m_conditions, Table());
+    else if (field == u"Op")
+        FillFilterOperators(m_conditions, Table());
+    else if (field == u"Value" && column.Items().IsCombo())
+        FillFilterValueList(m_conditions, Table());
+}
+
+void FilterEditing::AfterColUpdate(GridColumn& column) {
+    if (column.DataField() == u"Field")
+        FitToField();
+    FillEmptyCells();
+    // A new condition without its value would only have the table read for nothing.
+    const bool isWhole =
+        m_conditions.GetAddState() != GridControl::NewRowPending || column.DataField() == u"Value";
+    if ((!isWhole || m_conditions.Update()) && column.DataField() != u"TurnOn")
+        GoOnFrom(column);
+}
+
+void FilterEditing::FitToField() {
+    GridColumn& turnOn = Column(u"TurnOn"_s);
+    // Who applies his filters himself doesn't see at once that this one is off.
+    if (!turnOn.Value().toBool() && !IsOnForUser(u"AutoRefresh"_s, true))
+        turnOn.SetValue(true);
+    FillFilterOperators(m_conditions, Table());
+    GridColumn& op = Column(u"Op"_s);
+    if (op.Items().Find(op.Text()) < 0)
+        op.SetText(u"="_s);
+}
+
+void FilterEditing::FillEmptyCells() {
+    const QStringList captions = Table().Captions();
+    SetTextIfEmpty(Column(u"Conj"_s), u"И"_s);
+    SetTextIfEmpty(Column(u"Field"_s), captions.value(0, u"ID"_s));
+    SetTextIfEmpty(Column(u"Op"_s), u"="_s);
+}
+
+void FilterEditing::GoOnFrom(const GridColumn& column) {
+    for (const GridColumn* next : m_conditions.ColumnsInOrder().sliced(column.Order() + 1)) {
+        if (next->Visible()) {
+            m_conditions.SetCol(next->ColIndex());
+            return;
+        }
+    }
+}
+
+void FilterEditing::BeforeUpdate(GridControl&, bool&) {
+    const bool isEmpty = Column(u"Field"_s).Text().isEmpty() && Column(u"Value"_s).Text().isEmpty();
+    if (isEmpty && m_conditions.GetAddState() == GridControl::NewRowPending)
+        m_conditions.DiscardRow();
+}
+
+void FilterEditing::RowColChange(GridControl&, const QVariant&, int lastColumn) {
+    if (m_conditions.Col() < 0 || !m_conditions.DataSource())
+        return;
+    const bool isEmpty = m_conditions.DataSource()->RecordCount() == 0;
+    if (isEmpty && m_conditions.GetAddState() == GridControl::NotAdding &&
+        m_conditions.GoToNewLine())
+        return;
+    UpdateConjColumn(m_conditions);
+    const QString field = m_conditions.Columns(m_conditions.Col()).DataField();
+    const GridColumn& link = Column(u"Conj"_s);
+    if (field == u"Value")
+        SetUpValueCell();
+    else if (field == u"TurnOn")
+        // The check box is only clicked at.
+        m_conditions.SetCol(link.AllowFocus() && lastColumn == link.ColIndex()
+                                ? lastColumn
+                                : Column(u"Field"_s).ColIndex());
+}
+
+void FilterEditing::LostFocus(GridControl&) {
+    m_conditions.PostMsg(focusLeft);
+}
+
+void FilterEditing::TellLater() {
+    if (!std::exchange(m_tells, true))
+        m_conditions.PostMsg(rowsChanged);
+}
+
+void FilterEditing::ColResize(GridColumn&, bool&) {
+    SaveGridColWidths(m_conditions);
+}
+
+void FilterEditing::RowResize(GridControl&, bool&) {
+    SaveGridRowHeight(m_conditions);
+}
+
+void FilterEditing::ColMove(GridColumn&, int, bool&) {
+    m_conditions.PostMsg(columnMoved);
+}
+
+void FilterEditing::PostEvent(GridControl&, int message) {
+    if (message == columnMoved)
+        SaveGridColOrder(m_conditions);
+    if (message == focusLeft && m_conditions.HasPendingEdit())
+        m_conditions.Update();
+    if (message == rowsChanged) {
+        m_tells = false;
+        Q_EMIT Changed();
+    }
+}
+
+void FilterEditing::KeyDown(GridControl&, QKeyEvent& event) {
+    if (m_conditions.EditActive() || event.modifiers() & ~Qt::KeypadModifier)
+        return;
+    if (event.key() == Qt::Key_Delete && m_conditions.SelBookmarks().size() > 1) {
+        event.accept();
+        Q_EMIT DeleteWanted();
+    } else if (event.key() == Qt::Key_Insert) {
+        event.accept();
+        AddRow();
+    }
+}
+
+// Looks.
+
+Recordset& FilterEditing::Drawn(const QVariant& bookmark) {
+    if (!m_drawn)
+        m_drawn = m_conditions.DataSource()->Clone();
+    m_drawn->SetBookmark(bookmark);
+    return *m_drawn;
+}
+
+void FilterEditing::FetchRowStyle(GridControl&, const QVariant& bookmark, GridStyle& style) {
+    const QVariant on = Drawn(bookmark).Fields(u"TurnOn"_s).Value();
+    if (!on.isValid() || on.toBool())
+        return;
+    QColor faint = m_conditions.palette().color(QPalette::Text);
+    faint.setAlphaF(0.5F);
+    style.foreColor = faint;
+}
+
+void FilterEditing::FetchCellStyle(GridColumn&, const QVariant& bookmark, GridStyle& style) {
+    if (Drawn(bookmark).AbsolutePosition() != 1)
+        return;
+    style.background = Hatch(m_conditions.palette().color(QPalette::Disabled, QPalette::Text));
+    style.picture = style.background;
+    style.pictureAt = GridStyle::PictureAt::PictureAlone;
+}
+
+void FilterEditing::FetchCellTips(GridColumn& column, int screenRow, QString& text, bool) {
+    if (screenRow < 0 || column.DataField() != u"Op" || !text.endsWith(u"LIKE"))
+        return;
+    text =
+        u"?  один любой знак: К?т – Кот, Кит\n"
+        u"*  сколько угодно любых знаков: Иван* – Иван, Иванов\n"
+        u"#  одна цифра: 1#3 – 103, 113\n"
+        u"[ ]  один из знаков: [А-В]* – Анна, Вера\n"
+        u"[! ]  любой знак, кроме этих: [!А-В]* – Глеб"_s;
+}

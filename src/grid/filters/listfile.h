@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+#include <optional>
+#include <vector>
+
+/// Rows of lists as users keep and exchange them in a text file: each list under its name in
+/// brackets. A file without names is one list.
+struct ListFile {
+    struct Section {
+        QString name;
+        /// Fields are divided by "|".
+        QStringList rows;
+    };
+    std::vector<Section> sections;
+
+    static ListFile FromText(const QString& text);
+    QString ToText() const;
+
+    /// Empty when the file has no such list. Letter case of the name does not count.
+    QStringList Rows(const QString& name) const;
+};
+
+struct NamedListFile {
+    QString name;  ///< of the file, without its folder
+    ListFile lists;
+};
+
+// They ask for the file. False or nothing when the user cancelled or it failed, which was told.
+
+bool SaveListFile(const ListFile& lists);
+std::optional<NamedListFile> LoadListFile();
