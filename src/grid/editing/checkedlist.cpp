@@ -1,0 +1,71 @@
+#include "grid/editing/checkedlist.h"
+
+#include "ui/controls/find.h"
+#include "ui/controls/listbox.h"
+#include "ui/grid/cellpopup.h"
+#include "ui/grid/gridcontrol.h"
+#include "util/values/value.h"
+
+#include <QHBoxLayout>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+CheckedList::CheckedList() {
+    setObjectName(u"picCheckedList"_s);
+    setWindowFlag(Qt::Popup);
+    // Else a click on the cell's button would close the list and open it again.
+    setAttribute(Qt::WA_NoMouseReplay);
+    setFrameShape(StyledPanel);
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(4, 4, 4, 4);
+    layout->addWidget(lstCheckedList = Named<ListBox>("lstCheckedList"));
+    auto* buttons = new QHBoxLayout;
+    layout->addLayout(buttons);
+    auto* cmdOk = Named<QPushButton>("cmdCheckedListOK", u"ОК"_s);
+    auto* cmdCancel = Named<QPushButton>("cmdCheckedListCancel", u"Отмена"_s);
+    buttons->addStretch();
+    buttons->addWidget(cmdOk);
+    buttons->addWidget(cmdCancel);
+    buttons->addStretch();
+    connect(cmdOk, &QPushButton::clicked, this, &CheckedList::Confirm);
+    connect(cmdCancel, &QPushButton::clicked, this, &QWidget::hide);
+    connect(lstCheckedList, &QListWidget::itemActivated, this, &CheckedList::Confirm);
+}
+
+void CheckedList::Open(GridColumn& column, const QVariantList& offered) {
+    m_column = &column;
+    const QString separator = u", "_s;
+    const QString text = column.Text();
+    QString unknown = separator + text + separator;
+    QList<ListEntry> entries;
+    for (const QVariant& each : offered) {
+        const QString value = Values::ToText(each);
+        if (value.isEmpty())
+            continue;
+        entries += {.text = value};
+        unknown.replace(separator + value + separator, separator);
+    }
+    // What the list lacks must not get lost.
+    for (const QString& value : unknown.split(separator, Qt::SkipEmptyParts))
+        entries += {.text = value};
+    lstCheckedList->SetEntries(entries);
+    lstCheckedList->SetText(text);
+    lstCheckedList->SetListIndex(0);
+
+    const int lines = std::clamp(int(entries.size()), 3, 12);
+    lstCheckedList->setFixedHeight(lines * lstCheckedList->sizeHintForRow(0) +
+                                   2 * lstCheckedList->frameWidth());
+    setGeometry(PlaceAtCell(column.Grid().CellOnScreen(column), sizeHint()));
+    show();
+    lstCheckedList->setFocus();
+}
+
+void CheckedList::Confirm() {
+    hide();
+    if (m_column && m_column->ColIndex() >= 0)
+        confirmed(*m_column, lstCheckedList->Text());
+}

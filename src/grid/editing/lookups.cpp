@@ -1,0 +1,176 @@
+#include "grid/editing/lookups.h"
+
+#include "db/fields.h"
+#include "db/linkfields.h"
+#include "db/statements.h"
+#include "grid/cells/valuelists.h"
+#include "grid/columns/columnstate.h"
+#include "grid/editing/lookuplist.h"
+#include "grid/editing/otherrecord.h"
+#include "grid/tablesettings.h"
+#include "sql/sqlname.h"
+#include "ui/tags.h"
+#include "util/messages.h"
+#include "util/values/value.h"
+
+#include <utility>
+
+using namespace Qt::StringLiterals;
+
+Lookups::Lookups() = default;
+Lookups::~Lookups() = default;
+
+void Lookups::SetUp(GridControl& grid, const TableSettings& settings, const RecordView& view) {
+    m_settings = &settings;
+    m_view = &view;
+    Forget();
+    if (GetTagValue(&grid, u"EditInForm"_s) == u"1")
+        return;
+    for (GridColumn* column : grid.ColumnsInOrder())
+        SetUpColumn(*column);
+}
+
+void Lookups::SetUpColumn(GridColumn& column) {
+    const QString noLink = u"0"_s;
+    const bool hasButton = GetTagValue(&column, u"LinkButton"_s, noLink) != noLink;
+    const bool isTick = column.Items().GetPresentation() == ValueItems::CheckBox;
+    const LookupSource source = LookupSource::Of(column, *m_settings);
+    if (column.Locked() || hasButton || isTick || source.IsEmpty())
+        return;
+    if (column.Lent()) {
+        const GridColumn* key = KeyColumnOf(column);
+        if (!key || GetTagValue(key, u"Permission"_s) == u"RO")
+            return column.SetLocked(true);
+    }
+    if (source.multiple)
+        return column.SetCellButton(QIcon());
+    if (source.HasColumns()) {
+        if (!m_list) {
+            m_list = std::make_unique<LookupList>();
+            m_list->chosen = [this](GridColumn& cell) { Choose(cell); };
+        }
+        column.SetDropDown(&m_list->DropDown());
+    } else {
+        column.Items().SetPresentation(ValueItems::Combo);
+    }
+    column.SetOpenWhileTyping(true);
+    column.SetCompleteWhileTyping(true);
+    // Of a lent column the record is looked for, which tells more.
+    column.SetDropDownList(source.onlyListed && !column.Lent());
+}
+
+// Reading.
+
+void Lookups::Forget() {
+    m_read = m_chosen = nullptr;
+    if (m_list)
+        m_list->Forget();
+}
+
+/// A query may name values of the current record.
+LookupSource Lookups::SourceOf(const GridColumn& column) const {
+    LookupSource source = LookupSource::Of(column, *m_settings);
+    if (!source.query.isEmpty())
+        source.query = GetSqlLinkField(source.query, *m_view);
+    return source;
+}
+
+void Lookups::Read(GridColumn& column, const QString& text, bool beginning) {
+    if (!m_settings)
+        return;
+    const LookupSource source = SourceOf(column);
+    if (source.HasColumns())
+        m_list->Read(source, text, beginning);
+    else if (std::exchange(m_read, &column) != &column)
+        ReadValues(column, source);
+}
+
+void Lookups::ReadValues(GridColumn& column, const LookupSource& source) {
+    if (source.texts.isEmpty())
+        FillColumnValueItemsFromSql(column, source.query);
+    else
+        FillColumnValueItemsFromList(column, source.texts, source.sorted);
+}
+
+// Choosing.
+
+namespace {
+
+bool SetKey(GridColumn& key, const QVariant& value) {
+    if (!key.SetValue(value)) {
+        Messages::Installed().ShowMessage(key.Grid().ErrorText(), Messages::Icon::Critical);
+        return false;
+    }
+    ShowOtherRecord(key);
+    return true;
+}
+
+/// Nothing without a key.
+std::unique_ptr<Recordset> RecordOf(const LookupSource& source, const QString& keyField,
+                                    const QVariant& key) {
+    if (!Values::HasValue(key) || keyField.isEmpty() || source.table.isEmpty())
+        return nullptr;
+    const int type = GetFieldType(source.table, keyField).type;
+    const QString condition = QuoteName(keyField) + u" = "_s + ToDbLiteral(key, type);
+    return GetRecordset(source.Sql({.condition = condition, .most = 1}),
+                        {.cursor = Recordset::Static});
+}
+
+bool IsTakenOver(const GridColumn& column) {
+    return !column.Locked() && !column.Lent() && !IsCalcField(column.DataField()) &&
+           !IsOwnField(column.DataField()) && !IsColumnForbidden(column);
+}
+
+}  // namespace
+
+bool Lookups::Accept(GridColumn& column) {
+    GridColumn* key = column.Lent() ? KeyColumnOf(column) : nullptr;
+    if (!key || m_chosen == &column)
+        return true;
+    const QString text = column.Text().trimmed();
+    if (text.isEmpty())
+        return SetKey(*key, Values::Null());
+    const int found = m_list->Find(SourceOf(column), text);
+    if (found == 1) {
+        Choose(column);
+        return m_chosen == &column;
+    }
+    const QString problem =
+        found == 0
+            ? u"Значения '%1' нет в списке поля '%2'."_s
+            : u"Значение '%1' есть в списке поля '%2' несколько раз. Выберите нужную строку списка."_s;
+    Messages::Installed().ShowMessage(problem.arg(text, column.Caption()),
+                                      Messages::Icon::Critical);
+    return false;
+}
+
+void Lookups::Choose(GridColumn& cell) {
+    const LookupSource source = SourceOf(cell);
+    GridColumn* key = cell.Lent() ? KeyColumnOf(cell) : nullptr;
+    const QString theirKey = key ? GetTagValue(&cell, u"OtherTableKey"_s) : source.field;
+    const QString ourKey = key ? key->DataField() : cell.DataField();
+    // The cell itself shows the chosen text already.
+    const QVariant former = cell.Grid().DataSource()->Fields(ourKey).Value();
+    if (key && !SetKey(*key, m_list->Value(theirKey)))
+        return;
+    m_chosen = &cell;
+    TakeOver(cell, RecordOf(source, theirKey, former));
+}
+
+/// The row gets what its columns have in common with the list. What an earlier choice has brought
+/// follows the new one, what was typed stays. So does any other record that the row names: another
+/// patient has not been to another doctor.
+void Lookups::TakeOver(GridColumn& cell, const std::unique_ptr<Recordset>& former) {
+    for (GridColumn* column : cell.Grid().ColumnsInOrder()) {
+        const bool mayFollow = cell.Lent() || column->ColIndex() > cell.ColIndex();
+        const QString theirs = m_list->FieldByCaption(column->Caption());
+        if (column == &cell || !mayFollow || !IsTakenOver(*column) || theirs.isEmpty())
+            continue;
+        const bool isKey = column->DataField().endsWith(u"ID");
+        const bool isFormer = former && !former->Eof() && !isKey &&
+                              CellText(former->Fields(theirs).Value()) == CellText(column->Value());
+        if ((isFormer || column->Text().trimmed().isEmpty()) &&
+            column->SetValue(m_list->Value(theirs)))
+            ShowOtherRecord(*column);
+    }
+}

@@ -1,0 +1,42 @@
+#include "grid/editing/otherrecord.h"
+
+#include "db/fields.h"
+#include "db/statements.h"
+#include "grid/columns/columnlookup.h"
+#include "sql/sqlname.h"
+#include "ui/grid/gridcontrol.h"
+#include "ui/tags.h"
+#include "util/values/value.h"
+
+using namespace Qt::StringLiterals;
+
+GridColumn* KeyColumnOf(const GridColumn& lent) {
+    const QString field = GetTagValue(&lent, u"ForeignKey"_s);
+    return field.isEmpty() ? nullptr : FindFieldColumn(lent.Grid(), field);
+}
+
+namespace {
+
+QVariant LentValue(const GridColumn& lent, const QVariant& key) {
+    if (!Values::HasValue(key))
+        return Values::Null();
+    const QString table = GetTagValue(&lent, u"OtherTable"_s);
+    const QString keyField = GetTagValue(&lent, u"OtherTableKey"_s);
+    const QString sql = u"SELECT %1 FROM %2 WHERE %3 = %4"_s.arg(
+        QuoteName(GetTagValue(&lent, u"OtherTableField"_s)), QuoteName(table), QuoteName(keyField),
+        ToDbLiteral(key, GetFieldType(table, keyField).type));
+    return ExecuteSql(sql).value;
+}
+
+}  // namespace
+
+void ShowOtherRecord(const GridColumn& changed) {
+    const GridColumn* key = changed.Lent() ? KeyColumnOf(changed) : &changed;
+    const GridControl& grid = changed.Grid();
+    for (GridColumn* column : grid.ColumnsInOrder()) {
+        // What the user is typing stays.
+        const bool isOpen = grid.EditActive() && grid.Col() == column->ColIndex();
+        if (column->Lent() && !isOpen && key && KeyColumnOf(*column) == key)
+            column->SetValue(LentValue(*column, key->Value()));
+    }
+}
