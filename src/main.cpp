@@ -1,6 +1,7 @@
 #include "app/autorefresh.h"
 #include "app/builtincommands.h"
 #include "app/exitapp.h"
+#include "app/gridhost.h"
 #include "app/programhost.h"
 #include "app/startapp.h"
 #include "app/testdrive.h"
@@ -19,6 +20,8 @@ int main(int argc, char** argv) {
     ProgramOpeningScreen screen;
     OpeningScreen::Install(&screen);
     InstallCommands(BuiltInCommands());
+    ProgramGridHost gridHost;
+    GridHost::Install(&gridHost);
 
     ExitOnRequestOfSystem();
     AutoRefresh autoRefresh;

@@ -1,14 +1,15 @@
 #include "app/builtincommands.h"
 
-#include "app/exitapp.h"
 #include "app/frmabout.h"
 #include "app/frmlogin.h"
+#include "app/frmmain.h"
 #include "db/backup.h"
 #include "db/compaction.h"
 #include "db/deletion.h"
 #include "db/duplicates.h"
 #include "db/folders.h"
 #include "db/storedreports.h"
+#include "grid/frmtable.h"
 #include "ui/services/shell.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/product.h"
@@ -54,9 +55,9 @@ QList<Command> BuiltInCommands() {
         {u"NewProgramExample"_s,
          [](Call) { StartProgram(QCoreApplication::applicationFilePath()); }},
         {u"ChangeUser"_s, [](Call) { ChangeUser(); }},
-        {u"EndApp"_s, [](Call) { ExitApp(true); }},
+        {u"EndApp"_s, [](Call) { MainWindow().Unload(); }},
 
-        {u"OpenTable"_s},
+        {u"OpenTable"_s, [](Call call) { OpenTableWindow({.dbTable = call.parameter}); }},
         {u"AddTable"_s},
         {u"DeleteTable"_s, [](Call) { DeleteTableCommand(); }},
         {u"OpenReport"_s},

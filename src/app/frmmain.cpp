@@ -1,6 +1,7 @@
 #include "app/frmmain.h"
 
 #include "app/exitapp.h"
+#include "app/program.h"
 #include "app/statusline.h"
 #include "app/tabs.h"
 #include "commands/barmenus.h"
@@ -39,7 +40,7 @@ void frmMain::End() {
 }
 
 bool frmMain::AboutToClose() {
-    if (!m_ended)
+    if (!m_ended && !Program::Instance().IsEnding() && CommitAllGrids())
         ExitApp(true);
     return m_ended;
 }

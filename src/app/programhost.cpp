@@ -97,6 +97,10 @@ void ProgramHost::CloseCurrentGrid() {
     CloseAllGrids();
 }
 
+void ProgramHost::CloseGridsShowingTable(const QString& table) {
+    ::CloseGridsShowingTable(table);
+}
+
 void ProgramHost::OpenCurrentGrid() {
     ReopenAllGrids();
 }
@@ -175,6 +179,7 @@ std::optional<CDb::User> ProgramOpeningScreen::SignIn() {
 }
 
 void ProgramOpeningScreen::CloseTables() {
+    UnloadTableWindows();
     UnloadFormsExcept({u"frmMain"_s, u"frmSplash"_s, u"frmSelectDb"_s, u"frmLogin"_s});
     CloseAllGrids();
 }

@@ -33,6 +33,7 @@ public:
     std::optional<Checked> ChooseChecked(const ChecklistChoice& choice) override;
 
     void CloseCurrentGrid() override;
+    void CloseGridsShowingTable(const QString& table) override;
     void OpenCurrentGrid() override;
     void CloseTable(const QString& table) override;
     void RefreshTabs() override;

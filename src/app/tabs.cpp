@@ -5,11 +5,14 @@
 #include "app/program.h"
 #include "db/tables.h"
 #include "db/visibletabs.h"
+#include "grid/frmtable.h"
 #include "grid/mygrid.h"
+#include "sql/clauses.h"
 #include "ui/controls/listbox.h"
 #include "ui/controls/value.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/icons.h"
+#include "ui/tags.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
@@ -75,14 +78,6 @@ int CountSame(const QStringList& tables) {
     return same;
 }
 
-int FindTab(const QString& caption) {
-    for (int tab = 0; tab < Tabs().count(); ++tab) {
-        if (Tabs().tabText(tab).compare(caption, Qt::CaseInsensitive) == 0)
-            return tab;
-    }
-    return -1;
-}
-
 QString TableOf(const QString& caption) {
     if (const MyGrid* grid = GetTabGrid(FindTab(caption)))
         return grid->DbTable();
@@ -117,6 +112,68 @@ void ShowTickedTabs(const QList<ListEntry>& captions) {
     if (!IsSomeTabShown())
         Tabs().setTabVisible(0, true);
     Tabs().SetTab(Tabs().Tab());
+}
+
+/// A view that was deleted leaves its table behind.
+bool IsThere(const QString& table) {
+    return TableExists(table) || (table.startsWith(u"qdf") && TableExists(PairName(table)));
+}
+
+/// The tab of a table that others have deleted can't be chosen until the table is back. The first
+/// one can: its grid tells what is missing.
+void EnableTabs() {
+    // While it can't be read, it seems to lack all of them.
+    if (!TableExists(u"tblSettings"_s))
+        return;
+    const QScopedValueRollback changing(Program::Instance().changingTabs, true);
+    for (int tab = 1; tab < Tabs().count(); ++tab)
+        Tabs().setTabEnabled(tab, IsThere(GetTabGrid(tab)->DbTable()));
+}
+
+QList<frmTable*> TableWindows() {
+    QList<frmTable*> windows;
+    for (AppWindow* window : LoadedWindows()) {
+        if (auto* tableWindow = qobject_cast<frmTable*>(window))
+            windows += tableWindow;
+    }
+    return windows;
+}
+
+QList<MyGrid*> TabGrids() {
+    QList<MyGrid*> grids;
+    for (int tab = 0; tab < Tabs().count(); ++tab)
+        grids += GetTabGrid(tab);
+    return grids;
+}
+
+/// On the tabs and in table windows.
+QList<MyGrid*> AllGrids() {
+    QList<MyGrid*> grids = TabGrids();
+    for (const frmTable* window : TableWindows())
+        grids += &window->Grid();
+    return grids;
+}
+
+/// False: a row was refused. It is in front of the user, who was told why.
+bool Commit(const QList<MyGrid*>& grids) {
+    const QScopedValueRollback changing(Program::Instance().changingTabs, true);
+    const int before = Tabs().Tab();
+    for (MyGrid* grid : grids) {
+        if (!grid->HasPendingEdit())
+            continue;
+        Tabs().SetTab(int(TabGrids().indexOf(grid)));
+        grid->window()->activateWindow();
+        if (!grid->CommitPending())
+            return false;
+    }
+    Tabs().SetTab(before);
+    return true;
+}
+
+/// Also when its row can't be saved: then the user is told.
+void UnloadAnyway(frmTable& window) {
+    window.Grid().CloseGrid();
+    window.Unload();
 }
 
 }  // namespace
@@ -159,6 +216,20 @@ void RefreshTabs() {
     ShowTab();
 }
 
+int FindTab(const QString& captionOrTable) {
+    for (const Qt::CaseSensitivity letterCase : {Qt::CaseSensitive, Qt::CaseInsensitive}) {
+        for (int tab = 0; tab < Tabs().count(); ++tab) {
+            if (Tabs().tabText(tab).compare(captionOrTable, letterCase) == 0)
+                return tab;
+        }
+    }
+    for (int tab = 0; tab < Tabs().count(); ++tab) {
+        if (GetTabGrid(tab)->DbTable() == captionOrTable)
+            return tab;
+    }
+    return -1;
+}
+
 bool IsTabVisible(const QString& table) {
     if (!CDb::Instance().IsOpen())
         return false;
@@ -195,32 +266,42 @@ bool SaveVisibleTabs(const ListBox& captions, int userId) {
 }
 
 void CloseTable(const QString& table) {
-    const auto shows = [&](const MyGrid* grid) {
-        return grid && (grid->DbTable() == table || grid->DbTable() == PairName(table));
+    const auto shows = [&](const MyGrid& grid) {
+        return grid.DbTable() == table || grid.DbTable() == PairName(table);
     };
-    for (AppWindow* window : LoadedWindows()) {
-        if (window != &MainWindow() && shows(window->findChild<MyGrid*>()))
-            window->Unload();
+    for (frmTable* window : TableWindows()) {
+        if (shows(window->Grid()))
+            UnloadAnyway(*window);
     }
     for (int tab = Tabs().count() - 1; tab >= 0; --tab) {
-        MyGrid* grid = GetTabGrid(tab);
-        grid->CloseSubTables(u"*"_s);
+        MyGrid& grid = *GetTabGrid(tab);
+        grid.CloseSubTables(u"*"_s);
         if (shows(grid) && tab > 0)
             CloseTabsFrom(tab);
         else if (shows(grid))
-            grid->CloseGrid();
+            grid.CloseGrid();
     }
+}
+
+bool CommitAllGrids() {
+    return Commit(AllGrids());
 }
 
 void ShowTab() {
     if (Program::Instance().changingTabs)
         return;
+    if (CDb::Instance().IsOpen())
+        EnableTabs();
+    const bool committed = Commit(TabGrids());
     const int current = Tabs().Tab();
     for (int tab = 0; tab < Tabs().count(); ++tab)
         Tabs().setTabIcon(tab, tab == current ? GetIcon(u"MainTab"_s) : QIcon());
-    if (!CDb::Instance().DatabaseIsOpen())
+    if (!committed || !CDb::Instance().DatabaseIsOpen())
         return;
     MyGrid* grid = GetTabGrid(current);
+    // The last tab that showed is closed, until `RefreshTabs` brings one back.
+    if (!grid)
+        return;
     if (!grid->Enable())
         grid->OpenGrid();
     else if (CDb::Instance().CountTotal(grid->DbTable()) != grid->TotalCount())
@@ -242,22 +323,43 @@ MyGrid* GetTabGrid(int tab) {
 }
 
 MyGrid* GetCurrentGrid() {
-    if (const AppWindow* window = FindWindow(u"frmTable"_s))
-        return window->findChild<MyGrid*>();
-    return GetTabGrid(Tabs().Tab());
+    const QList<frmTable*> windows = TableWindows();
+    return windows.isEmpty() ? GetTabGrid(Tabs().Tab()) : &windows.last()->Grid();
 }
 
 void CloseAllGrids() {
-    for (int tab = 0; tab < Tabs().count(); ++tab)
-        GetTabGrid(tab)->CloseGrid();
+    for (MyGrid* grid : AllGrids())
+        grid->CloseGrid();
+}
+
+void CloseGridsShowingTable(const QString& table) {
+    const QString baseTable = GetBaseTable(table);
+    for (MyGrid* grid : AllGrids()) {
+        if (GetBaseTable(grid->DbTable()) == baseTable ||
+            GetSqlTableNames(grid->ViewSql()).contains(baseTable, Qt::CaseInsensitive)) {
+            grid->CloseGrid();
+            continue;
+        }
+        QStringList subTables;
+        for (const GridControl* subGrid : grid->SubGrids())
+            subTables += GetTagValue(subGrid, u"DbTable"_s);
+        for (const QString& subTable : subTables) {
+            if (GetBaseTable(subTable) == baseTable)
+                grid->CloseSubTables(subTable);
+        }
+    }
+}
+
+void UnloadTableWindows() {
+    for (frmTable* window : TableWindows())
+        UnloadAnyway(*window);
 }
 
 void ReopenAllGrids() {
-    for (int tab = 0; tab < Tabs().count(); ++tab) {
-        MyGrid* grid = GetTabGrid(tab);
+    for (MyGrid* grid : AllGrids()) {
         if (grid->Enable())
             grid->RowColChange();
-        else if (tab == Tabs().Tab())
+        else if (grid->isVisibleTo(grid->window()))
             grid->OpenGrid();
     }
 }

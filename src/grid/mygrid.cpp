@@ -1,238 +1,192 @@
 #include "grid/mygrid.h"
 
-#include "data/dberror.h"
 #include "db/cdb.h"
-#include "db/currenterror.h"
-#include "db/fields.h"
-#include "db/navigation.h"
-#include "db/rights.h"
-#include "db/statements.h"
 #include "db/tables.h"
-#include "grid/columns/fieldcolumns.h"
-#include "grid/gridrecordview.h"
-#include "grid/tableidentity.h"
-#include "grid/tablesettings.h"
-#include "grid/viewquery.h"
-#include "ui/controls/find.h"
-#include "ui/fonts.h"
-#include "ui/grid/gridcontrol.h"
-#include "ui/tags.h"
-#include "util/messages.h"
-#include "util/text/numbers.h"
-#include "util/values/value.h"
+#include "grid/columns/columnstate.h"
+#include "grid/mygridparts.h"
+#include "grid/toolbar/gridcommands.h"
+#include "grid/toolbar/gridtoolbar.h"
+#include "ui/controls/toolbar.h"
+#include "ui/controls/value.h"
+#include "ui/icons.h"
+#include "ui/windows/appwindow.h"
 
 #include <QApplication>
-#include <QLabel>
+#include <QHBoxLayout>
+#include <QRegularExpression>
 #include <QVBoxLayout>
-
-#include <functional>
 
 using namespace Qt::StringLiterals;
 
-struct MyGrid::Private : GridEvents {
-    /// Tells in the grid why it failed. False then.
-    bool Read(const QString& statusText, const std::function<void()>& work);
-    void Open();
-    void Reload(const GridReload& reload);
-    std::shared_ptr<Recordset> ReadRows();
-    void Count();
-    void ShowPlace();
-    void ShowError(const DbError& error);
-
-    void RowColChange(GridControl&, const QVariant&, int) override { ShowPlace(); }
-    void Unreadable(GridControl&, const DbError& error) override { ShowError(error); }
-    void FormatText(GridColumn& column, QString& text, const QVariant& bookmark) override;
-
-    TableIdentity table{.table = u"qdfMain"_s};
-    ViewQuery query;
-    int total = 0;
-
-    QLabel* txtTableCaption = Named<QLabel>("txtTableCaption");
-    QLabel* txtTableDescription = Named<QLabel>("txtTableDescription");
-    QLabel* txtTotalCount = Named<QLabel>("txtTotalCount");
-    QLabel* lblError = Named<QLabel>("lblError");
-    GridControl* grdMain = Named<GridControl>("grdMain");
-    GridRecordView view{table, *grdMain};
-};
-
 namespace {
 
-/// The user's sort, without what the table has no more.
-ViewQuery QueryOf(const TableSettings& settings) {
-    ViewQuery query{.table = settings.Table()};
-    const QStringList fields = GetTableFieldNames(query.table);
-    if (!fields.isEmpty() && fields.first().endsWith(u"ID"))
-        query.key = fields.first();
-    query.sort = SortFromText(settings.UserValue(u"GridSort"_s));
-    std::erase_if(query.sort, [&](const SortField& each) { return !fields.contains(each.field); });
-    return query;
-}
-
-QFont FontOf(const TableSettings& settings) {
-    const QString name = settings.Value(u"FontName"_s);
-    const double points = TextToDouble(settings.Value(u"FontSize"_s));
-    return MakeFont(name.isEmpty() ? u"MS Sans Serif"_s : name, points > 0 ? points : 8.25);
-}
-
-/// Begins at the first column. A text at the right edge takes what room there is; numbers and dates
-/// don't.
-void ShowColumns(GridControl& grid) {
-    QList<GridColumn*> columns = grid.ColumnsInOrder();
-    erase_if(columns, [](const GridColumn* column) { return !column->Visible(); });
-    if (columns.isEmpty())
-        return;
-    grid.SetCol(columns.first()->ColIndex());
-    grid.SetLeftCol(columns.first()->ColIndex());
-    grid.SetExtendRightColumn(
-        Ado::IsText(GetFieldTypeInRecordset(grid.DataSource().get(), columns.last()->DataField())));
-}
-
-/// One blank column across the whole width.
-void ShowEmpty(GridControl& grid) {
-    grid.SetDataSource(nullptr);
-    grid.ClearFields();
-    grid.Columns(1).SetVisible(false);
-    grid.SetExtendRightColumn(true);
+QWidget* MakeRows(ProblemLabel& error, GridControl& grid) {
+    auto* pane = new QWidget;
+    auto* rows = new QVBoxLayout(pane);
+    rows->setContentsMargins({});
+    rows->setSpacing(0);
+    rows->addWidget(&error);
+    rows->addWidget(&grid, 1);
+    return pane;
 }
 
 }  // namespace
 
-MyGrid::MyGrid(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>()) {
-    for (QLabel* text : {d->txtTableCaption, d->txtTableDescription, d->txtTotalCount, d->lblError})
-        text->setTextFormat(Qt::PlainText);
-    QFont bold = font();
-    bold.setBold(true);
-    d->txtTableCaption->setFont(bold);
-    d->txtTableDescription->setForegroundRole(QPalette::PlaceholderText);
-    d->txtTableDescription->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-    d->lblError->setWordWrap(true);
-    d->lblError->setMargin(6);
-    d->lblError->setAutoFillBackground(true);
-    d->lblError->setBackgroundRole(QPalette::ToolTipBase);
-    d->lblError->setForegroundRole(QPalette::ToolTipText);
-    d->lblError->setTextInteractionFlags(Qt::TextSelectableByMouse);
-    d->lblError->hide();
+MyGrid::Private::Private(MyGrid& grid) : owner(grid) {
+    PrepareUnboundGrid(*grdMain);
+    grdMain->SetEvents(this);
+    grdMain->SetAllowUpdate(false);
+    grdMain->SetMarqueeStyle(GridControl::RaisedCellMarquee);
+}
 
-    ShowEmpty(*d->grdMain);
-    d->grdMain->SetEvents(d.get());
-    d->grdMain->SetAllowUpdate(false);
+MyGrid::MyGrid(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*this)) {
+    AddGridButtons(*d->tbrMain);
+    AddToolbarButton(*d->tbrChoose, {.key = u"Choose"_s,
+                                     .caption = u"Выбрать"_s,
+                                     .tip = u"Выбрать запись (Enter)"_s,
+                                     .picture = GetIcon(u"CHOOSE"_s)});
+    d->tbrChoose->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    d->lblQuickSearch->setText(u"Поиск:"_s);
 
-    auto* captions = new QHBoxLayout;
-    captions->setContentsMargins(6, 3, 6, 3);
-    captions->setSpacing(12);
-    captions->addWidget(d->txtTableCaption);
-    captions->addWidget(d->txtTableDescription, 1);
-    captions->addWidget(d->txtTotalCount);
-    auto* rows = new QVBoxLayout(this);
-    rows->setContentsMargins({});
-    rows->setSpacing(0);
-    rows->addLayout(captions);
-    rows->addWidget(d->lblError);
-    rows->addWidget(d->grdMain, 1);
+    auto* toolbar = new QWidget;
+    auto* buttons = new QHBoxLayout(toolbar);
+    buttons->setContentsMargins(4, 2, 4, 2);
+    for (QWidget* control :
+         std::initializer_list<QWidget*>{d->lblQuickSearch, d->txtQuickSearch, d->tbrChoose})
+        buttons->addWidget(control);
+    buttons->addWidget(d->tbrMain, 1);
+
+    d->panes = new PaneFrame({.toolbar = toolbar,
+                              .filterBar = d->filters,
+                              .tip = d->tip,
+                              .tree = d->tree,
+                              .caption = d->captions,
+                              .grid = MakeRows(*d->lblError, *d->grdMain),
+                              .subTables = d->subTables,
+                              .pictures = d->pictures,
+                              .rightPanel = d->rightPanel});
+    auto* all = new QVBoxLayout(this);
+    all->setContentsMargins({});
+    all->addWidget(d->panes);
+    SetChooseMode(false);
+    SetEnable(false);
+
+    connect(d->tbrMain, &QToolBar::actionTriggered, this,
+            [this](QAction* button) { RunToolbarButton(*this, *button); });
+    connect(d->tbrChoose, &QToolBar::actionTriggered, this, &MyGrid::Choose);
+    connect(d->txtQuickSearch, &QLineEdit::returnPressed, this, &MyGrid::Choose);
+    connect(d->txtQuickSearch, &QLineEdit::textEdited, this, [this](const QString& text) {
+        const int column = d->grdMain->Col();
+        d->filters->SearchFor(text,
+                              column < 0 ? QString() : d->grdMain->Columns(column).DataField());
+    });
+    connect(d->panes, &PaneFrame::Moved, this, [this](PaneBar bar) { d->SavePaneSize(bar); });
+    connect(d->filters, &FilterBar::CommandWanted, this,
+            [this](const QString& key) { RunToolbarButton(*this, key); });
+    connect(d->filters, &FilterBar::Changed, this, [this] {
+        if (ChooseMode() || IsOnForUser(u"AutoRefresh"_s, true))
+            Refresh({.statusText = u"Обновление..."_s,
+                     .refreshTree = CDb::Instance().BuildTreeAfterFilters()});
+    });
+    connect(d->tree, &TreePane::BranchPicked, this, [this] {
+        // A typed query gives way.
+        if (SqlVisible())
+            d->filters->SetSql(GetViewSql());
+        Refresh({.statusText = ActiveFilters() > 0
+                                   ? u"Фильтруем по ветке дерева (с учетом фильтров) ..."_s
+                                   : u"Фильтруем по ветке дерева..."_s});
+    });
+    connect(d->subTables, &SubTablesPane::RecordsChanged, this,
+            [this] { Refresh({.keepPoz = true}); });
+    connect(d->tip, &GridTip::Closed, this, [this] {
+        SetGridTipVisible(false);
+        // The tip belongs to the table: it is closed for all its users.
+        CDb::Instance().UpdateDbSetting(DbTable() + u".GridTipVisible"_s, u"0"_s, u"0"_s);
+    });
 }
 
 MyGrid::~MyGrid() {
     d->grdMain->SetEvents(nullptr);
 }
 
+// The table.
+
 QString MyGrid::DbTable() const {
-    return d->table.table;
+    return d->table.table.table;
 }
 
 void MyGrid::SetDbTable(const QString& table) {
-    d->table.table = table;
+    d->table.table = {.table = table.isEmpty() ? u"qdfMain"_s : table};
 }
 
 QString MyGrid::BaseDbTable() const {
-    return d->table.baseTable;
+    return d->table.table.baseTable;
+}
+
+QString MyGrid::TableType() const {
+    if (d->table.table.type.isEmpty())
+        d->table.table.type = GetDbObjectType(DbTable());
+    return d->table.table.type;
+}
+
+QString MyGrid::ViewSql() const {
+    return d->table.table.sql;
 }
 
 QString MyGrid::TableCaption() const {
-    return d->txtTableCaption->text();
+    return d->captions->Caption();
 }
 
 void MyGrid::SetTableCaption(const QString& caption) {
-    d->txtTableCaption->setText(caption);
+    d->table.caption = caption;
+    d->captions->SetCaption(caption);
 }
 
-// Opening and closing.
-
-void MyGrid::OpenGrid() {
-    CloseGrid();
-    ShowEmpty(*d->grdMain);
-    if (!CDb::Instance().IsOpen())
-        return;
-    if (d->Read(u"Обновление..."_s, [this] { d->Open(); }))
-        SetEnable(true);
-    else
-        // Columns that were not set up may show what the user may not see.
-        ShowEmpty(*d->grdMain);
+QString MyGrid::TableTypeCaption() const {
+    return d->captions->TypeCaption();
 }
 
-bool MyGrid::Private::Read(const QString& statusText, const std::function<void()>& work) {
-    Messages& messages = Messages::Installed();
-    if (!statusText.isEmpty())
-        messages.ShowStatus(statusText);
-    lblError->clear();
-    try {
-        work();
-    } catch (const DbError& error) {
-        ShowError(error);
-    }
-    lblError->setHidden(lblError->text().isEmpty());
-    messages.ShowStatus(u"Готово"_s);
-    return lblError->isHidden();
+void MyGrid::SetTableTypeCaption(const QString& caption) {
+    d->captions->SetTypeCaption(caption);
 }
 
-void MyGrid::Private::ShowError(const DbError& error) {
-    lblError->setText(u"Не удаётся прочитать таблицу: "_s + error.Text());
-    lblError->show();
+QString MyGrid::TableDescription() const {
+    return d->captions->Description();
 }
 
-void MyGrid::Private::Open() {
-    const TableSettings settings(table.table);
-    txtTableCaption->setText(CDb::Instance().GetTableCaption(table.table, true, &settings.All()));
-    txtTableDescription->setText(settings.Value(u"TableDescription"_s));
-    grdMain->SetFont(FontOf(settings));
-    table.baseTable = GetBaseTable(table.table);
-    query = QueryOf(settings);
-
-    SetTagValue(grdMain, u"DbTable"_s, table.table);
-    SetTagValue(grdMain, u"BaseDbTable"_s, table.baseTable);
-    const HoldEvents hold(*grdMain);
-    grdMain->SetDataSource(ReadRows());
-    {
-        const Reading reading(CDb::Instance().Con());
-        LoadGridSettings(*grdMain, settings);
-    }
-    ShowSort(*grdMain, query.sort);
-    ShowColumns(*grdMain);
-    Count();
+void MyGrid::SetTableDescription(const QString& description) {
+    d->captions->SetDescription(description);
 }
 
-std::shared_ptr<Recordset> MyGrid::Private::ReadRows() {
-    query.recordRules = GetRecordsPermissionWhere(query.table);
-    auto rows = std::make_shared<Recordset>();
-    Require(OpenRecordset(*rows, query.Sql()));
-    return rows;
+const OpenTable& MyGrid::Table() const {
+    return d->table;
 }
 
-void MyGrid::CloseGrid() {
-    if (!d->grdMain->SetDataSource(nullptr)) {
-        d->grdMain->DiscardRow();
-        d->grdMain->SetDataSource(nullptr);
-        Messages::Installed().ShowMessage(u"Изменения последней строки не сохранены."_s,
-                                          Messages::Icon::Warning);
-    }
-    d->lblError->hide();
-    for (QLabel* text : {d->txtTableCaption, d->txtTableDescription, d->txtTotalCount})
-        text->clear();
-    d->table.baseTable.clear();
-    d->total = 0;
+const SettingsList& MyGrid::Settings() const {
+    return d->table.settings.All();
 }
 
-bool MyGrid::IsClosed() const {
-    return !d->grdMain->DataSource();
+void MyGrid::RefreshSettings() {
+    d->table.settings = TableSettings(DbTable());
+}
+
+// Choosing.
+
+bool MyGrid::ChooseMode() const {
+    return d->table.chooseMode;
+}
+
+void MyGrid::SetChooseMode(bool on) {
+    d->table.chooseMode = on;
+    for (QWidget* control :
+         std::initializer_list<QWidget*>{d->lblQuickSearch, d->txtQuickSearch, d->tbrChoose})
+        control->setVisible(on);
+}
+
+void MyGrid::Choose() {
+    SetFocusSafe(d->grdMain);
+    if (AbsolutePozition() > 0 && CommitPending())
+        window()->hide();
 }
 
 bool MyGrid::Enable() const {
@@ -240,111 +194,59 @@ bool MyGrid::Enable() const {
 }
 
 void MyGrid::SetEnable(bool enable) {
+    EnableToolbarButtons(*d->tbrMain, enable);
+    EnableToolbarButtons(*d->tbrChoose, enable);
+    const QString& role = CDb::Instance().UserRole();
+    // A toolbar that was set up for the user says itself what he may press.
+    if (enable && d->toolbarText.isEmpty()) {
+        QStringList denied;
+        if (role == CDb::userRole)
+            denied = {u"DeleteAll"_s, u"ShowSQL"_s, u"FieldAdd"_s, u"FieldDelete"_s};
+        else if (role == CDb::guestRole)
+            denied = {u"Add"_s,     u"Edit"_s,     u"Duplicate"_s,   u"Delete"_s,   u"DeleteAll"_s,
+                      u"ShowSQL"_s, u"FieldAdd"_s, u"FieldDelete"_s, u"SetFields"_s};
+        for (const QString& key : denied)
+            d->EnableButton(key, false);
+    }
     d->grdMain->setEnabled(enable);
+    d->filters->setEnabled(enable);
 }
 
-// Reloading.
-
-bool MyGrid::Refresh(const GridReload& reload) {
-    if (!CDb::Instance().IsOpen())
-        return false;
-    if (IsClosed()) {
-        OpenGrid();
-        return !IsClosed();
-    }
-    return d->grdMain->Update() && d->Read(reload.statusText, [&] { d->Reload(reload); });
-}
-
-void MyGrid::Private::Reload(const GridReload& reload) {
-    const bool keepsPlace = reload.keepPoz || CDb::Instance().KeepPoz();
-    const QVariant place = keepsPlace ? grdMain->Bookmark() : Values::Null();
-    const int line = grdMain->Row();
-    const std::shared_ptr<Recordset> rows = ReadRows();
-
-    const HoldEvents hold(*grdMain);
-    grdMain->SetDataSource(rows);
-    if (reload.goToId != 0 && !query.key.isEmpty()) {
-        FindRecordByKey(rows.get(), query.key, reload.goToId);
-    } else if (grdMain->SetBookmark(place) && line >= 0) {
-        grdMain->Scroll(0, grdMain->Row() - line);
-    }
-    Count();
-}
-
-void MyGrid::Private::Count() {
-    const int shown = CountRecords(grdMain->DataSource().get());
-    total = CDb::Instance().CountTotal(query.table).value_or(shown);
-    ShowPlace();
-}
-
-void MyGrid::Private::ShowPlace() {
-    Recordset* rows = view.Rows();
-    if (!rows)
-        return;
-    const int place = RecordsetPosition(rows, &view);
-    const int shown = CountRecords(rows);
-    txtTotalCount->setText(
-        shown < total ? u"%1/%2 (отфильтровано)  всего %3"_s.arg(place).arg(shown).arg(total)
-                      : u"%1/%2"_s.arg(place).arg(shown));
-}
-
-int MyGrid::RecordCount() const {
-    return CountRecords(d->view.Rows());
-}
-
-int MyGrid::TotalCount() const {
-    return d->total;
-}
-
-int MyGrid::AbsolutePozition() const {
-    return RecordsetPosition(d->view.Rows(), &d->view);
-}
-
-std::shared_ptr<Recordset> MyGrid::MainRecordset() const {
-    return d->grdMain->DataSource();
-}
-
-GridControl& MyGrid::MainGrid() const {
-    return *d->grdMain;
-}
-
-void MyGrid::RowColChange() {
-    d->ShowPlace();
-}
-
-bool MyGrid::HasPendingEdit() const {
-    return d->grdMain->HasPendingEdit();
-}
+// Where it is.
 
 QString MyGrid::ActiveControlName() const {
-    return d->grdMain->isAncestorOf(QApplication::focusWidget()) ? d->grdMain->objectName()
-                                                                 : QString();
+    const QWidget* focused = QApplication::focusWidget();
+    if (!focused || !isAncestorOf(focused))
+        return {};
+    // A grid as a whole: what has the focus inside it has no name that others know.
+    for (const QWidget* control = focused; control != this; control = control->parentWidget()) {
+        if (qobject_cast<const GridControl*>(control))
+            return control->objectName();
+    }
+    return focused->objectName();
+}
+
+QWidget* MyGrid::ParentForm() const {
+    return window();
+}
+
+int MyGrid::MainTab() const {
+    static const QRegularExpression numbered(u"^mgrd(\\d+)$"_s);
+    return numbered.match(objectName()).captured(1).toInt();
 }
 
 QList<RecordView*> MyGrid::Views() const {
-    return {&d->view};
+    return QList<RecordView*>{&d->view} + d->subTables->Views();
 }
 
-void MyGrid::Private::FormatText(GridColumn& column, QString& text, const QVariant& bookmark) {
-    const bool isCurrent = column.ColIndex() == grdMain->Col() && bookmark == grdMain->Bookmark();
-    if (!isCurrent)
-        text = u"*****"_s;
+bool MyGrid::PreviewKey(QKeyEvent& event) {
+    return RunGridKey(*this, event);
 }
 
-// Sub-tables: there are none yet.
-
-QString MyGrid::SubTables() const {
-    return {};
+void MyGrid::keyReleaseEvent(QKeyEvent* event) {
+    if (event->key() == Qt::Key_Shift) {
+        d->ApplyAddedLevels();
+        d->subTables->ApplyAddedLevels();
+    }
+    QWidget::keyReleaseEvent(event);
 }
-
-QList<GridControl*> MyGrid::SubGrids() const {
-    return {};
-}
-
-GridControl* MyGrid::GetCurrentSubGrid() const {
-    return nullptr;
-}
-
-void MyGrid::CloseSubTables(const QString&) {}
-
-void MyGrid::RquerySub() {}

@@ -3,6 +3,7 @@
 #include "app/tabs.h"
 #include "grid/mygrid.h"
 #include "shell.h"
+#include "ui/windows/loadedwindows.h"
 
 using namespace Qt::StringLiterals;
 
@@ -24,4 +25,17 @@ TEST_F(BuiltIn, DeleteDoublesOfTheTableOnScreen) {
     RunCommand(u"DeDuplicate"_s, {.caption = u"Удалить дубли..."_s});
     EXPECT_EQ(told.boxes, QStringList(u"Было удалено из базы записей: 1"_s));
     EXPECT_EQ(GetTabGrid(0)->RecordCount(), 2);
+}
+
+TEST_F(BuiltIn, OpenATableInAWindowOfItsOwn) {
+    RefreshTabs();
+    RunCommand(u"OpenTable"_s);
+    EXPECT_EQ(GetCurrentGrid(), GetTabGrid(0));
+    for (int windows = 1; windows <= 2; ++windows) {
+        RunCommand(u"OpenTable"_s, {.parameter = u"tblUsers"_s});
+        EXPECT_EQ(GetCurrentGrid()->DbTable(), u"tblUsers");
+        EXPECT_EQ(LoadedWindows().size(), windows + 1);
+    }
+    UnloadTableWindows();
+    EXPECT_EQ(GetCurrentGrid(), GetTabGrid(0));
 }

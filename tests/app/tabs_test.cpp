@@ -1,9 +1,11 @@
 #include "app/tabs.h"
 
 #include "db/visibletabs.h"
+#include "grid/frmtable.h"
 #include "grid/mygrid.h"
 #include "shell.h"
 #include "ui/controls/listbox.h"
+#include "ui/grid/gridcontrol.h"
 
 using namespace Qt::StringLiterals;
 
@@ -114,6 +116,14 @@ TEST_F(Tabs, GiveWayWhenTheirTableIsDropped) {
     db.Con().Execute(u"DROP TABLE tblVisits"_s);
     Choose({.others = {u"tblUsers"_s}});
     EXPECT_EQ(TabTexts().join(u' '), u"qdfMain tblUsers");
+
+    // The only one that showed.
+    Choose({.mainShown = false, .others = {u"tblUsers"_s}});
+    CloseTable(u"tblUsers"_s);
+    ShowTab();
+    EXPECT_EQ(GetCurrentGrid(), nullptr);
+    RefreshTabs();
+    EXPECT_EQ(TabTexts().join(u' '), u"- tblUsers");
 }
 
 TEST_F(Tabs, TakeTurnsByKey) {
@@ -123,4 +133,83 @@ TEST_F(Tabs, TakeTurnsByKey) {
     EXPECT_EQ(Current(), 2);
     SelectNextMainTab();
     EXPECT_EQ(Current(), 1);
+}
+
+TEST_F(Tabs, OfTablesThatOthersDeletedWaitForThem) {
+    Choose({.others = {u"tblVisits"_s, u"tblUsers"_s}});
+    const auto enabled = [] { return MainWindow().sstMain->isTabEnabled(1); };
+    db.Con().Execute(u"DROP TABLE tblVisits"_s);
+    GoTo(1);
+    EXPECT_FALSE(enabled());
+    EXPECT_EQ(Current(), 2);
+    EXPECT_FALSE(GetTabGrid(2)->IsClosed());
+    db.Con().Execute(u"CREATE TABLE tblVisits (ID INTEGER)"_s);
+    GoTo(0);
+    EXPECT_TRUE(enabled());
+}
+
+TEST_F(Tabs, AreFoundByCaptionOrTable) {
+    db.UpdateTableCaption(u"tblVisits"_s, u"Визиты"_s);
+    db.UpdateTableCaption(u"tblUsers"_s, u"визиты"_s);
+    Choose({.others = {u"tblVisits"_s, u"tblUsers"_s}});
+    MainWindow().sstMain->setTabVisible(2, false);
+    EXPECT_EQ(FindTab(u"визиты"_s), 2);
+    EXPECT_EQ(FindTab(u"ВИЗИТЫ"_s), 1);
+    EXPECT_EQ(FindTab(u"tblVisits"_s), 1);
+    EXPECT_EQ(FindTab(u"Gone"_s), -1);
+}
+
+TEST_F(Tabs, LetGoOfATableThatWillChange) {
+    for (const QString& sql :
+         {u"CREATE TABLE tblMainOld (ID INTEGER)"_s,
+          u"CREATE VIEW qdfOld AS SELECT * FROM tblMainOld"_s,
+          u"CREATE VIEW qdfLast AS SELECT v.ID FROM tblVisits AS v, [tblMain]"_s,
+          u"CREATE VIEW qdfInside AS SELECT v.ID FROM tblVisits AS v "
+          "WHERE v.MainID IN (SELECT ID FROM tblMain)"_s})
+        db.Con().Execute(sql);
+    const QStringList tables{u"qdfOld"_s, u"qdfLast"_s, u"qdfInside"_s, u"tblVisits"_s};
+    Choose({.others = tables});
+    const frmTable* window = OpenTableWindow({.dbTable = u"tblMain"_s});
+    for (int tab = tables.size(); tab >= 0; --tab)
+        GoTo(tab);
+    CloseGridsShowingTable(u"qdfMain"_s);
+    QStringList open;
+    for (int tab = 0; tab <= tables.size(); ++tab) {
+        if (!GetTabGrid(tab)->IsClosed())
+            open += GetTabGrid(tab)->DbTable();
+    }
+    EXPECT_EQ(open.join(u' '), u"qdfOld tblVisits");
+    EXPECT_TRUE(window->Grid().IsClosed());
+
+    ReopenAllGrids();
+    EXPECT_FALSE(GetTabGrid(0)->IsClosed());
+    EXPECT_TRUE(GetTabGrid(2)->IsClosed()) << "nobody looks at it";
+    EXPECT_FALSE(window->Grid().IsClosed());
+}
+
+TEST_F(Tabs, AreKeptByARowThatCantBeSaved) {
+    for (const QString& name : {u"Анна"_s, u"Вера"_s})
+        db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('%1')"_s.arg(name));
+    db.Con().Execute(u"CREATE UNIQUE INDEX Name ON tblMain (Name)"_s);
+    Choose({.others = {u"tblVisits"_s}});
+    GridControl& rows = GetTabGrid(0)->MainGrid();
+    const auto type = [&](const QString& name) {
+        rows.SetAllowUpdate(true);
+        rows.SetCol(rows.FindColumn(u"Name"_s)->ColIndex());
+        rows.SetEditActive(true);
+        rows.SetEditText(name);
+    };
+    type(u"Вера"_s);
+    GoTo(1);
+    EXPECT_EQ(Current(), 0);
+    EXPECT_EQ(told.errors.size(), 1);
+    EXPECT_FALSE(MainWindow().Unload());
+    EXPECT_FALSE(Program::Instance().IsEnding());
+    EXPECT_EQ(told.errors.size(), 2);
+    EXPECT_EQ(rows.Columns(rows.Col()).Text(), u"Вера") << "the user can still mend it";
+
+    type(u"Ольга"_s);
+    GoTo(1);
+    EXPECT_EQ(Current(), 1);
+    EXPECT_EQ(Value(u"SELECT Name FROM tblMain WHERE ID = 1"_s), u"Ольга"_s);
 }

@@ -1,0 +1,234 @@
+#include "db/allornothing.h"
+#include "db/fields.h"
+#include "db/linkfields.h"
+#include "db/navigation.h"
+#include "db/rights.h"
+#include "grid/columns/columnlookup.h"
+#include "grid/currentrow.h"
+#include "grid/editing/rowcommands.h"
+#include "grid/frmtable.h"
+#include "grid/subtables/subtablepage.h"
+#include "grid/toolbar/gridtoolbar.h"
+#include "sql/sqlname.h"
+#include "ui/tags.h"
+#include "util/messages.h"
+#include "util/text/numbers.h"
+
+#include <QKeyEvent>
+#include <QScopedValueRollback>
+#include <QVBoxLayout>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Pairs are made of whole numbers.
+QString PairValue(const QVariant& value) {
+    return QString::number(value.toLongLong());
+}
+
+}  // namespace
+
+// Records that belong to one above are typed in the grid. Where many belong to many, they are
+// chosen, and what is deleted is only their link.
+
+QLayout* SubTablePage::MakeButtons() {
+    auto* column = new QVBoxLayout;
+    column->setSpacing(2);
+    const auto add = [&](QPushButton& button, const QString& caption, void (SubTablePage::*run)()) {
+        button.setText(caption);
+        // A click leaves the user in the row that he is typing.
+        button.setFocusPolicy(Qt::TabFocus);
+        button.setAutoDefault(false);
+        column->addWidget(&button);
+        connect(&button, &QPushButton::clicked, this, run);
+    };
+    add(*cmdSubAdd, u"Добавить"_s, &SubTablePage::AddRow);
+    add(*cmdSubEdit, u"Изменить"_s, &SubTablePage::EditRow);
+    add(*cmdSubDelete, u"Удалить"_s, &SubTablePage::DeleteRows);
+    column->addStretch(1);
+    return column;
+}
+
+// What the user may do.
+
+void SubTablePage::ReadSwitchedOff() {
+    CDb& db = CDb::Instance();
+    const QString toolbar = db.GetToolbarFullString(db.UserID(), Table());
+    for (const QString& button : {u"Add"_s, u"Edit"_s, u"Delete"_s})
+        if (GetToolbarButtonEnabled(toolbar, button) == u"0")
+            m_switchedOff += button;
+}
+
+bool SubTablePage::MayChange() const {
+    return m_view.Rows() && IsRecordAbove() && !m_definition.readOnly &&
+           !m_rowsAbove.FindColumn(m_definition.mainTableField)->Text().isEmpty() &&
+           CDb::Instance().UserRole() != CDb::guestRole;
+}
+
+/// Its rows are typed where they are shown. A link that is worked out can't be given to a new one.
+bool SubTablePage::IsTypedInto() const {
+    const bool isInForm = TextToBoolean(GetTagValue(grdSub, u"EditInForm"_s));
+    return MayChange() && m_view.Rows()->Updatable() &&
+           (m_definition.isManyToMany || (!isInForm && !IsCalcField(m_query.boundField)));
+}
+
+void SubTablePage::SetRights() {
+    grdSub->SetAllowAddNew(IsTypedInto() && !m_definition.isManyToMany && m_holdsLink &&
+                           IsOn(u"Add"_s) && CanAddOrDelete(Table()));
+    grdSub->SetAllowUpdate(IsTypedInto());
+    grdSub->SetAllowDelete(false);
+    EnableButtons();
+}
+
+void SubTablePage::EnableButtons() {
+    Recordset* rows = m_view.Rows();
+    const bool isRow = MayChange() && RecordsetPosition(rows, &m_view) > 0;
+    const int column = isRow ? GetFirstEditableColumnIndex(*grdSub) : -1;
+    cmdSubAdd->setEnabled(m_definition.isManyToMany ? MayChange() && IsOn(u"Add"_s)
+                                                    : grdSub->AllowAddNew());
+    cmdSubEdit->setEnabled(IsTypedInto() && column >= 0 && !grdSub->Columns(column).Locked() &&
+                           IsOn(u"Edit"_s) && CanEditRecord(rows, Table()));
+    const bool isNew = grdSub->GetAddState() == GridControl::NewRowPending;
+    cmdSubDelete->setEnabled((isRow || isNew) && IsOn(u"Delete"_s) &&
+                             (m_definition.isManyToMany || CanAddOrDelete(Table())));
+}
+
+// The buttons.
+
+void SubTablePage::AddRow() {
+    if (m_definition.isManyToMany)
+        Link();
+    else
+        StartNewRow(*grdSub);
+}
+
+void SubTablePage::EditRow() {
+    StartEditing(*grdSub);
+}
+
+void SubTablePage::DeleteRows() {
+    if (grdSub->GetAddState() != GridControl::NotAdding)
+        return grdSub->DiscardRow();
+    const qint64 position = grdSub->DataSource()->AbsolutePosition();
+    if (m_definition.isManyToMany)
+        Unlink();
+    else if (DeleteRowsBelow(*grdSub))
+        ShowRecord();
+    // The row behind it.
+    if (const std::shared_ptr<Recordset> rows = grdSub->DataSource(); CountRecords(rows.get()) > 0)
+        rows->SetAbsolutePosition(std::min(position, rows->RecordCount()));
+}
+
+void SubTablePage::Link() {
+    // While he chooses, the table above may be read anew and show another record.
+    const QVariant above = m_rowsAbove.FindColumn(m_definition.mainTableField)->Value();
+    const QString chosen = ChooseFromTable(
+        {.dbTable = Table(), .returnField = m_query.boundField, .multiselectDelimiter = u", "_s});
+    if (chosen.isEmpty() || m_state != State::Ready)
+        return;
+    const bool isFirst = m_query.links.table.isEmpty();
+    const bool linked = AllOrNothing(u"AddMiddleTableLinks"_s, [&] {
+        if (isFirst) {
+            CreateMiddleTable(m_above.table.table, Table());
+            FindLinks();
+        }
+        const SubTableQuery::Links& links = m_query.links;
+        for (const QString& value : chosen.split(u", "_s))
+            CDb::Instance().Con().Execute(u"INSERT INTO %1 (%2, %3) VALUES (%4, %5)"_s.arg(
+                QuoteName(links.table), links.mainField, links.boundField, PairValue(above),
+                PairValue(value)));
+    });
+    // The pairs bring columns of their own, and what was not made must not be asked.
+    if (isFirst) {
+        grdSub->SetDataSource(nullptr);
+        grdSub->ClearFields();
+        m_query.links = {};
+        FindLinks();
+    }
+    if (linked || isFirst)
+        Read();
+    if (linked)
+        FindRecordByKey(m_view.Rows(), m_query.boundField, chosen.section(u", "_s, 0, 0));
+}
+
+void SubTablePage::Unlink() {
+    const QString above = ValueAbove();
+    QStringList values;
+    for (const QString& value :
+         GetChosenValues(*grdSub, {.name = m_query.boundField}, u", "_s).split(u", "_s))
+        values += PairValue(value);
+    const SubTableQuery::Links links = m_query.links;
+    const QString question = BuildDeleteConfirmation(
+        *grdSub, true, grdSub->SelBookmarks().isEmpty() ? links.table : QString());
+    if (!Messages::Installed().AskYesNo(question, u"Подтверждение удаления записи"_s))
+        return;
+    const bool unlinked = AllOrNothing(u"DeleteMiddleTableLink"_s, [&] {
+        CDb::Instance().Con().Execute(u"DELETE FROM %1 WHERE %2 = %3 AND %4 IN (%5)"_s.arg(
+            QuoteName(links.table), links.mainField, above, links.boundField, values.join(u", ")));
+    });
+    if (unlinked)
+        ShowRecord();
+}
+
+// A row is typed and written.
+
+bool SubTablePage::Commit() {
+    // What is told while it is written lets events run.
+    if (m_isCommitting)
+        return false;
+    const QScopedValueRollback committing(m_isCommitting, true);
+    return grdSub->Update();
+}
+
+void SubTablePage::BeforeColEdit(GridColumn& column, QChar key, bool& cancel) {
+    cancel = grdSub->GetAddState() == GridControl::NotAdding && !cmdSubEdit->isEnabled();
+    if (cancel)
+        Messages::Installed().ShowNotice(u"Изменение запрещено"_s, 2);
+    else
+        EditedRows::BeforeColEdit(column, key, cancel);
+}
+
+/// It belongs to the record that is current above now, wherever the user goes before it is written.
+void SubTablePage::NewRow(GridControl&) {
+    grdSub->DataSource()
+        ->Fields(m_query.boundField)
+        .SetValue(m_rowsAbove.FindColumn(m_definition.mainTableField)->Value());
+    EditedRows::NewRow(*grdSub);
+    EnableButtons();
+}
+
+void SubTablePage::RowWritten(GridControl&, bool othersChanged) {
+    ShowTotals();
+    Q_EMIT PlaceChanged();
+    if (!othersChanged)
+        return;
+    // What they show of the record at once; the rest when the user is done here.
+    m_rowsAbove.Refresh();
+    m_recordsChanged = true;
+    grdSub->PostMsg(recordsChanged);
+}
+
+void SubTablePage::TellRecordsChanged() {
+    if (!grdSub->HasPendingEdit() && std::exchange(m_recordsChanged, false))
+        Q_EMIT RecordsChanged();
+}
+
+void SubTablePage::RowColChange(GridControl&, const QVariant&, int) {
+    EnableButtons();
+    Q_EMIT PlaceChanged();
+    if (m_recordsChanged)
+        grdSub->PostMsg(recordsChanged);
+}
+
+void SubTablePage::KeyDown(GridControl&, QKeyEvent& event) {
+    // The grid does so after this, and tells nobody.
+    if (event.key() == Qt::Key_Escape)
+        grdSub->PostMsg(rowDropped);
+    if (event.key() != Qt::Key_Delete || grdSub->EditActive() || grdSub->SelBookmarks().isEmpty())
+        return EditedRows::KeyDown(*grdSub, event);
+    event.accept();
+    cmdSubDelete->click();
+}

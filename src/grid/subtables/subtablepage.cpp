@@ -1,0 +1,396 @@
+#include "grid/subtables/subtablepage.h"
+
+#include "db/currenterror.h"
+#include "db/fieldreferences.h"
+#include "db/fields.h"
+#include "db/linkfields.h"
+#include "db/navigation.h"
+#include "db/rights.h"
+#include "db/statements.h"
+#include "db/tables.h"
+#include "grid/columns/columnlookup.h"
+#include "grid/columns/columnstate.h"
+#include "grid/columns/fieldcolumns.h"
+#include "grid/columns/layoutstore.h"
+#include "grid/viewquery.h"
+#include "sql/filtercondition.h"
+#include "sql/sqlname.h"
+#include "ui/controls/find.h"
+#include "ui/tags.h"
+#include "util/text/quote.h"
+#include "util/values/value.h"
+
+#include <QApplication>
+#include <QHBoxLayout>
+#include <QVBoxLayout>
+
+#include <algorithm>
+#include <chrono>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+/// Posted, since it waits for the end of the present event.
+constexpr int focusLeft = 333;
+/// The two fields that every table of pairs has.
+const QString mainLink = u"MainTableID"_s;
+const QString boundLink = u"BoundID"_s;
+const QString keyField = u"ID"_s;
+
+QString InQuotes(const QString& text) {
+    return QuoteValue(text, u'"');
+}
+
+/// Those of the view and those of its table: a record that either hides stays hidden.
+QString RecordRules(const TableIdentity& table) {
+    const QString rules = GetRecordsPermissionWhere(table.table);
+    if (table.baseTable == table.table)
+        return rules;
+    const QString baseRules = GetRecordsPermissionWhere(table.baseTable);
+    if (baseRules.isEmpty() || baseRules == rules)
+        return rules;
+    if (!FieldExistsInTable(table.table, keyField))
+        return matchesNothing.toString();
+    // The view may lack the fields that they name. Asked for each record that is shown: a list of
+    // all that may be seen would be made anew at every step above.
+    return JoinConditions(
+        rules, u"EXISTS (SELECT 1 FROM %2 WHERE %2.[%1] = %3.[%1] AND (%4))"_s.arg(
+                   keyField, QuoteName(table.baseTable), QuoteName(table.table), baseRules));
+}
+
+}  // namespace
+
+SubTablePage::SubTablePage(const SubTableDefinition& definition, const QString& table,
+                           const QString& caption, const OpenTable& above, GridControl& rowsAbove)
+    : m_definition(definition),
+      m_caption(caption),
+      m_above(above),
+      m_rowsAbove(rowsAbove),
+      m_table{.table = table},
+      lblProblem(Named<ProblemLabel>("lblSubProblem")),
+      grdSub(Named<GridControl>("grdSub")),
+      cmdSubAdd(Named<QPushButton>("cmdSubAdd")),
+      cmdSubEdit(Named<QPushButton>("cmdSubEdit")),
+      cmdSubDelete(Named<QPushButton>("cmdSubDelete")),
+      m_view(m_table, *grdSub) {
+    setObjectName(u"picContSubGrid"_s);
+    auto* rows = new QVBoxLayout;
+    rows->setSpacing(0);
+    rows->addWidget(lblProblem);
+    rows->addWidget(grdSub, 1);
+    auto* all = new QHBoxLayout(this);
+    // Without a pane beside it the buttons stand at the edge of the window.
+    all->setContentsMargins(0, 0, 4, 0);
+    all->addLayout(rows, 1);
+    all->addLayout(MakeButtons());
+    setFocusProxy(grdSub);
+    // Or it has no place in the order of tabs.
+    setFocusPolicy(Qt::TabFocus);
+
+    TagGrid();
+    PrepareUnboundGrid(*grdSub);
+    SetRights();
+    grdSub->SetEvents(this);
+    m_totalsDelay.setSingleShot(true);
+    m_totalsDelay.setInterval(150ms);
+    connect(&m_totalsDelay, &QTimer::timeout, this, &SubTablePage::ShowTotals);
+}
+
+/// By these others learn what the grid shows, and its layout is stored.
+void SubTablePage::TagGrid() {
+    const QStringView relation =
+        m_definition.isManyToMany ? SubTableDefinition::manyToMany : SubTableDefinition::oneToMany;
+    SetTags(grdSub, {{{u"DbTable"_s, Table()},
+                      {u"MainTable"_s, m_above.table.table},
+                      {u"TableCaption"_s, m_caption},
+                      {u"RelationType"_s, relation.toString()},
+                      {u"BoundField"_s, m_definition.boundField},
+                      {u"MainTableField"_s, m_definition.mainTableField},
+                      {u"AdditionalCondition"_s, m_definition.addCondition},
+                      {u"ReadOnly"_s, m_definition.readOnly ? u"1"_s : u"0"_s}}});
+}
+
+SubTablePage::~SubTablePage() {
+    grdSub->SetEvents(nullptr);
+}
+
+QString SubTablePage::Place() const {
+    const int place = RecordsetPosition(m_view.Rows(), &m_view);
+    return place > 0 ? u"%1/%2"_s.arg(place).arg(CountRecords(m_view.Rows())) : QString();
+}
+
+QString SubTablePage::TotalsLine(const QString& gridSql) const {
+    return GetTotalsLine(*grdSub, m_totals, m_view, gridSql);
+}
+
+// What is read once.
+
+void SubTablePage::Prepare() {
+    const bool isRead = Step([&] {
+        const Reading reading(CDb::Instance().Con());
+        const QString problem = LinkToRecord();
+        if (problem.isEmpty())
+            ReadLooks();
+        lblProblem->ShowProblem(problem);
+        m_state = problem.isEmpty() ? State::Ready : State::Broken;
+    });
+    if (!isRead)
+        ShowReadError();
+}
+
+QString SubTablePage::LinkToRecord() {
+    const QString& above = m_above.table.table;
+    if (Table().isEmpty())
+        return u"Подчиненная таблица "_s + QuoteValue(m_definition.table) +
+               u" в базе данных не найдена! Проверьте настройку подчиненных таблиц для таблицы "_s +
+               InQuotes(m_above.caption) + u'.';
+    if (!m_rowsAbove.FindColumn(m_definition.mainTableField))
+        return u"Не найдено поле %1 в таблице %2 (%3)!!!\n"
+               "Проверьте настройки подчиненных таблиц в свойствах таблицы %2 (%3)."_s.arg(
+                   InQuotes(m_definition.mainTableField), InQuotes(m_above.caption), above);
+
+    const QString field =
+        CDb::Instance().GetFieldByCaptionOrField(Table(), m_definition.boundField);
+    m_valueType = GetFieldType(Table(), field).type;
+    if (m_valueType == 0)
+        return u"ОШИБКА: Не найдено связанное поле %1 в таблице %2! Проверьте настройку "
+               "подчиненных таблиц в свойствах таблицы %3 (%4)!"_s.arg(
+                   QuoteValue(m_definition.boundField), QuoteValue(Table()), QuoteValue(above),
+                   m_above.caption);
+    m_query = {.table = Table(), .boundField = field};
+    SetTagValue(grdSub, u"BoundField"_s, field);
+    if (m_definition.isManyToMany)
+        FindLinks();
+    return {};
+}
+
+void SubTablePage::FindLinks() {
+    const MiddleTable links = GetMiddleTableName(m_above.table.table, Table());
+    // It is made with the first link.
+    if (links.mainField.isEmpty())
+        return;
+    m_query.links = {.table = links.table,
+                     .mainField = links.mainField,
+                     .boundField = links.mainField == mainLink ? boundLink : mainLink};
+    m_valueType = GetFieldType(links.table, links.mainField).type;
+}
+
+void SubTablePage::ReadLooks() {
+    m_table.baseTable = GetBaseTable(Table());
+    m_settings = TableSettings(Table());
+    SetColourRules(m_settings.Value(u"ColorizeRools"_s));
+    m_totals = TotalsFromText(m_settings.Value(u"Totals"_s));
+    m_holdsLink = FieldExistsInTable(m_table.baseTable, m_query.boundField);
+    ReadSwitchedOff();
+    SetTagValue(grdSub, u"BaseDbTable"_s, m_table.baseTable);
+    SetTagValue(grdSub, u"EditInForm"_s,
+                m_settings.Value(u"EditInForm"_s, m_settings.CommonValue(u"EditInForm"_s, u"0"_s)));
+
+    LoadGridFont(*grdSub, m_settings);
+    grdSub->SetTipDelay(m_rowsAbove.TipDelay());
+    grdSub->SetMarqueeStyle(m_rowsAbove.GetMarqueeStyle() == GridControl::FloatingEditor
+                                ? GridControl::FloatingEditor
+                                : GridControl::RaisedCellMarquee);
+
+    QStringList fields = GetTableFieldNames(Table());
+    if (fields.contains(keyField))
+        m_query.key = keyField;
+    fields += GetTableFieldNames(m_query.links.table);
+    m_query.sort = SortFromText(m_above.settings.UserValue(Table() + u".GridSort"_s));
+    std::erase_if(m_query.sort,
+                  [&](const SortField& each) { return !fields.contains(each.field); });
+    SetTagValue(grdSub, u"Sort"_s, SortToText(m_query.sort));
+}
+
+// The rows.
+
+void SubTablePage::ShowRecord() {
+    if (m_state == State::New && m_rowsAbove.DataSource())
+        Prepare();
+    if (m_state == State::Ready)
+        Read();
+}
+
+bool SubTablePage::IsRecordAbove() const {
+    return m_rowsAbove.FindColumn(m_definition.mainTableField) &&
+           Values::HasValue(m_rowsAbove.Bookmark()) &&
+           m_rowsAbove.GetAddState() == GridControl::NotAdding;
+}
+
+/// As SQL; empty when no record is current there.
+QString SubTablePage::ValueAbove() const {
+    const bool hasLinks = !m_definition.isManyToMany || !m_query.links.table.isEmpty();
+    if (!hasLinks || !IsRecordAbove())
+        return {};
+    return ToDbLiteral(m_rowsAbove.FindColumn(m_definition.mainTableField)->Value(), m_valueType);
+}
+
+/// False: `CurrentError` has the reason.
+bool SubTablePage::Open(Recordset& rows) {
+    return Guarded(false, [&] {
+        const Reading reading(CDb::Instance().Con());
+        m_query.value = ValueAbove();
+        m_query.recordRules = RecordRules(m_table);
+        m_query.addCondition =
+            ResolveFieldReferences(m_definition.addCondition, {.context = &m_viewAbove});
+        if (OpenRecordset(rows, m_query.Sql()))
+            return true;
+        // Nothing else may be left out: without it other records would show.
+        SubTableQuery unsorted = m_query;
+        unsorted.sort.clear();
+        if (m_query.sort.empty() || !OpenRecordset(rows, unsorted.Sql()))
+            return false;
+        m_query = unsorted;
+        ShowSortMarks();
+        return true;
+    });
+}
+
+void SubTablePage::Read() {
+    auto rows = std::make_shared<Recordset>();
+    if (Open(*rows)) {
+        lblProblem->ShowProblem({});
+    } else {
+        ShowReadError();
+        rows.reset();
+    }
+    const bool isFirst = !grdSub->HasDataColumns();
+    const HoldEvents hold(*grdSub);
+    const QVariant place = grdSub->Bookmark();
+    ForgetDrawn();
+    if (!grdSub->SetDataSource(rows))
+        return;
+    SetRights();
+    if (!rows)
+        return;
+    if (isFirst)
+        SetUpColumns();
+    grdSub->SetBookmark(place);
+    if (isFirst)
+        ShowTotals();
+    else
+        ShowTotalsSoon();
+}
+
+void SubTablePage::Forget() {
+    m_totalsDelay.stop();
+    ForgetDrawn();
+    if (grdSub->DataSource())
+        grdSub->SetDataSource(nullptr);
+}
+
+void SubTablePage::ApplySort(const QString& gridSort) {
+    const Sort sort = SortFromText(gridSort);
+    // What is told while the row is written may end with the grid closed.
+    if (!grdSub->Update() || m_state != State::Ready || sort == m_query.sort)
+        return;
+    m_query.sort = sort;
+    SetTagValue(grdSub, u"Sort"_s, gridSort);
+    m_above.settings.SaveUserValue(Table() + u".GridSort"_s, gridSort);
+    Read();
+    ShowSortMarks();
+}
+
+void SubTablePage::Close(bool savesLayout) {
+    // The reason is shown; whoever closes decides what is lost.
+    if (!grdSub->Update())
+        grdSub->DiscardRow();
+    if (savesLayout && grdSub->HasDataColumns()) {
+        SaveGridColWidths(*grdSub);
+        SaveGridColVisible(*grdSub);
+        SaveGridColOrder(*grdSub);
+        SaveGridRowHeight(*grdSub);
+    }
+    m_state = State::Closed;
+    grdSub->SetEvents(nullptr);
+    Forget();
+}
+
+// Its columns.
+
+void SubTablePage::SetUpColumns() {
+    const Reading reading(CDb::Instance().Con());
+    LoadGridSettings(*grdSub, m_settings);
+    SetUpLookups(*grdSub, m_settings);
+    if (!m_query.links.table.isEmpty())
+        SetUpLinkColumns();
+    // It is the same in all rows, and comes from the record above.
+    else if (GridColumn* bound = grdSub->FindColumn(m_query.boundField))
+        bound->SetNotByHand(true);
+    if (m_definition.readOnly)
+        for (GridColumn* column : grdSub->ColumnsInOrder())
+            column->SetNotByHand(true);
+    ShowSortMarks();
+    SetExtendRightColumn(*grdSub, false);
+    grdSub->SetCol(GetFirstVisibleColumn(*grdSub).ColIndex());
+}
+
+/// What belongs to a pair, not to the record, is told by the table of the pairs.
+void SubTablePage::SetUpLinkColumns() {
+    const QStringList ownFields = GetTableFieldNames(Table());
+    for (GridColumn* column : grdSub->ColumnsInOrder()) {
+        const QString field = column->DataField();
+        if (field == mainLink || field == boundLink) {
+            SetColumnVisible(*column, false);
+        } else if (ownFields.contains(field)) {
+            column->SetLocked(true);
+            column->SetNotByHand(true);
+        } else {
+            column->SetCaption(CDb::Instance().GetFieldCaption(
+                m_query.links.table, field, {.returnFieldIfNotFound = true, .tryPairTable = true}));
+        }
+    }
+}
+
+void SubTablePage::ShowSortMarks() {
+    ShowSort(*grdSub, m_query.sort);
+    ApplyColumnMerge(*grdSub, Table());
+}
+
+void SubTablePage::ShowTotals() {
+    if (m_totals.empty())
+        return;
+    RefreshTotals(*grdSub, m_totals, m_view);
+    // They were chosen for the table's own tab, where other columns may be shown.
+    const auto isSeen = [](const GridColumn* column) {
+        return column->Visible() && !column->FooterText().isEmpty();
+    };
+    if (std::ranges::none_of(grdSub->ColumnsInOrder(), isSeen))
+        grdSub->SetColumnFooters(false);
+}
+
+/// They cost a query of their own, which waits until the user stays on a record.
+void SubTablePage::ShowTotalsSoon() {
+    if (m_totals.empty())
+        return;
+    // Those of other rows go at once; the footer keeps its height.
+    for (GridColumn* column : grdSub->ColumnsInOrder())
+        column->SetFooterText(QString(column->FooterText().count(u'\r'), u'\r'));
+    m_totalsDelay.start();
+}
+
+void SubTablePage::ShowReadError() {
+    lblProblem->ShowProblem(u"Не удаётся прочитать таблицу: "_s + CurrentError::Last().description);
+}
+
+// What the user does with the grid, and its looks.
+
+void SubTablePage::Unreadable(GridControl&, const DbError& error) {
+    lblProblem->ShowProblem(u"Не удаётся прочитать таблицу: "_s + error.Text());
+}
+
+void SubTablePage::LostFocus(GridControl&) {
+    grdSub->PostMsg(focusLeft);
+}
+
+void SubTablePage::PostEvent(GridControl&, int message) {
+    if (message == focusLeft && !grdSub->isAncestorOf(QApplication::focusWidget()))
+        Commit();
+    if (message == recordsChanged)
+        TellRecordsChanged();
+    if (message == rowDropped)
+        EnableButtons();
+    TableRows::PostEvent(*grdSub, message);
+}

@@ -1,0 +1,135 @@
+#pragma once
+
+#include "grid/gridrecordview.h"
+#include "grid/opentable.h"
+#include "grid/panes/problemlabel.h"
+#include "grid/rules/totals.h"
+#include "grid/subtables/subtabledefinition.h"
+#include "grid/subtables/subtablequery.h"
+#include "grid/tablerows.h"
+#include "ui/grid/gridcontrol.h"
+
+#include <QLabel>
+#include <QPushButton>
+#include <QTimer>
+#include <QWidget>
+
+/// One table below the rows of another: the records that belong to the current one there. What is
+/// set for it is read when it is first looked at; after that a step in the rows above costs one
+/// query.
+class SubTablePage : public QWidget, private TableRows {
+    Q_OBJECT
+
+public:
+    /// `table`: the one that the definition means, empty when the database has none.
+    SubTablePage(const SubTableDefinition& definition, const QString& table, const QString& caption,
+                 const OpenTable& above, GridControl& rowsAbove);
+    ~SubTablePage() override;
+
+    const QString& Table() const { return m_table.table; }
+    const QString& Caption() const { return m_caption; }
+    GridControl& Grid() const { return *grdSub; }
+    RecordView& View() { return m_view; }
+    /// "2/7"; empty without a current row.
+    QString Place() const;
+    QString TotalsLine(const QString& gridSql) const;
+
+    void ShowRecord();
+    /// It shows the rows of the record that is current above.
+    bool IsRead() const { return m_state == State::Broken || grdSub->DataSource(); }
+    /// Another record is current above, and nobody looks at this page.
+    void Forget();
+    bool Commit() override;
+    /// Sorts the rows and remembers it for the user.
+    void ApplySort(const QString& gridSort) override;
+    using TableRows::ApplyAddedLevels;
+    /// Lets the rows go for good.
+    void Close(bool savesLayout);
+
+Q_SIGNALS:
+    /// The current row or the number of rows.
+    void PlaceChanged();
+    /// Triggers of a written row ran, so the records above may be old.
+    void RecordsChanged();
+
+private:
+    /// Posted to the grid, when the present event is over.
+    static constexpr int recordsChanged = 334;
+    static constexpr int rowDropped = 335;
+
+    enum class State { New, Ready, Broken, Closed };
+
+    void TagGrid();
+    void Prepare();
+    /// Links it to the rows above. What keeps it from that; empty when nothing does.
+    QString LinkToRecord();
+    void FindLinks();
+    void ReadLooks();
+    bool IsRecordAbove() const;
+    QString ValueAbove() const;
+    bool Open(Recordset& rows);
+    void Read();
+    void SetUpColumns();
+    void SetUpLinkColumns();
+    void ShowSortMarks();
+    void ShowTotals();
+    void ShowTotalsSoon();
+    void ShowReadError();
+
+    // Its rows are edited, and the buttons beside them (subtableediting.cpp).
+
+    QLayout* MakeButtons();
+    void ReadSwitchedOff();
+    bool IsOn(const QString& button) const { return !m_switchedOff.contains(button); }
+    bool MayChange() const;
+    bool IsTypedInto() const;
+    void SetRights();
+    void EnableButtons();
+    void AddRow();
+    void EditRow();
+    void DeleteRows();
+    void Link();
+    void Unlink();
+    void TellRecordsChanged();
+
+    const RecordView& ViewOf(const GridControl&) const override { return m_view; }
+    const Sort& PresentSort() const override { return m_query.sort; }
+    void BeforeColEdit(GridColumn& column, QChar key, bool& cancel) override;
+    void NewRow(GridControl&) override;
+    void RowWritten(GridControl&, bool othersChanged) override;
+    void RowColChange(GridControl&, const QVariant&, int) override;
+    void KeyDown(GridControl&, QKeyEvent& event) override;
+    void LostFocus(GridControl&) override;
+
+    void Unreadable(GridControl&, const DbError& error) override;
+    void PostEvent(GridControl&, int message) override;
+
+    const SubTableDefinition m_definition;
+    const QString m_caption;
+    const OpenTable& m_above;
+    GridControl& m_rowsAbove;
+    const GridRecordView m_viewAbove{m_above.table, m_rowsAbove};
+
+    State m_state = State::New;
+    TableIdentity m_table;
+    TableSettings m_settings;
+    TotalsLines m_totals;
+    SubTableQuery m_query;
+    /// ADO type of the field that `m_query.value` is compared with.
+    int m_valueType = 0;
+    /// Keys of toolbar buttons that the user may not press for this table.
+    QStringList m_switchedOff;
+    /// A new row can hold its link: it is no value of another table's.
+    bool m_holdsLink = false;
+    bool m_isCommitting = false;
+    /// Told when nothing is being typed here any more.
+    bool m_recordsChanged = false;
+    QTimer m_totalsDelay;
+
+    ProblemLabel* lblProblem;
+    GridControl* grdSub;
+    QPushButton* cmdSubAdd;
+    QPushButton* cmdSubEdit;
+    QPushButton* cmdSubDelete;
+    GridRecordView m_view;
+};

@@ -1,0 +1,224 @@
+#include "db/formstate.h"
+#include "grid/editing/records.h"
+#include "grid/subtables/subtablespane.h"
+#include "sql/fieldtypes.h"
+#include "ui/controls/find.h"
+#include "ui/controls/tabstrip.h"
+#include "ui/user.h"
+#include "ui/windows/loadedwindows.h"
+
+#include <QKeyEvent>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct RowsBelow : Records {
+    GridControl& Below() const { return *grid.GetCurrentSubGrid(); }
+    QPushButton& Button(const QString& name) const {
+        return *Below().parent()->findChild<QPushButton*>(u"cmdSub"_s + name);
+    }
+    /// "Add Edit Delete", as far as they can be pressed.
+    QString Enabled() const {
+        QStringList names;
+        for (const QString& name : {u"Add"_s, u"Edit"_s, u"Delete"_s})
+            if (Button(name).isEnabled())
+                names += name;
+        return names.join(u' ');
+    }
+    void Write(const QString& field, const QString& text) {
+        Below().SetCol(Below().FindColumn(field)->ColIndex());
+        EXPECT_TRUE(Below().SetEditActive(true));
+        Below().SetEditText(text);
+    }
+};
+
+}  // namespace
+
+TEST_F(RowsBelow, BelongToTheRecordWhereTheyWereBegun) {
+    Open(u"qdfMain"_s);
+    Button(u"Add"_s).click();
+    EXPECT_EQ(Below().Columns(Below().Col()).DataField(), u"Price");
+    Write(u"Price"_s, u"77"_s);
+    Type(grid.MainGrid(), Qt::Key_Down);
+    EXPECT_EQ(Current(u"ID"_s), u"2");
+    EXPECT_EQ(Value(u"SELECT MainID FROM tblVisits WHERE Price = 77"_s), 1);
+    EXPECT_FALSE(grid.HasPendingEdit());
+}
+
+TEST_F(RowsBelow, AreReachedByTabFromTheirTabs) {
+    Open(u"qdfMain"_s);
+    TabStrip& tabs = grid.SubTablesBelow().Tabs();
+    tabs.setFocus();
+    QKeyEvent tab(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier);
+    QCoreApplication::sendEvent(&tabs, &tab);
+    EXPECT_TRUE(Below().isAncestorOf(grid.focusWidget()));
+}
+
+TEST_F(RowsBelow, AreForgottenWithTheRecordAbove) {
+    Open(u"qdfMain"_s);
+    Write(u"Price"_s, u"77"_s);
+    Press(u"Delete"_s);
+    Button(u"Add"_s).click();
+    Write(u"Price"_s, u"78"_s);
+    Press(u"Delete"_s);
+    EXPECT_EQ(Left(), u"3||") << "none was written for a record that is gone";
+}
+
+TEST_F(RowsBelow, KeepTheRecordAboveWhileTheyAreRefused) {
+    db.Con().Execute(u"CREATE UNIQUE INDEX Price ON tblVisits (Price)"_s);
+    Open(u"qdfMain"_s);
+    Write(u"Price"_s, u"20"_s);
+    Type(grid.MainGrid(), Qt::Key_Down);
+    EXPECT_EQ(told.errors.size() + told.boxes.size(), 1);
+    EXPECT_EQ(Current(u"ID"_s), u"1");
+    EXPECT_EQ(Below().FindColumn(u"Price"_s)->Text(), u"20") << "the user can still mend it";
+
+    grid.SubTablesBelow().Select(u"tblDrugs"_s);
+    EXPECT_TRUE(Below().FindColumn(u"Price"_s)) << "nor is another tab shown";
+    Below().DiscardRow();
+    Type(grid.MainGrid(), Qt::Key_Down);
+    EXPECT_EQ(Current(u"ID"_s), u"2");
+}
+
+TEST_F(RowsBelow, ShowAboveWhatTheirTriggersDid) {
+    Recordset triggers;
+    for (const QString& field : {u"TurnOn"_s, u"When"_s, u"Sql"_s})
+        triggers.AppendField(field, Ado::VarChar);
+    triggers.Open();
+    triggers.AddNew();
+    triggers.Fields(0).SetValue(u"1"_s);
+    triggers.Fields(1).SetValue(u"WhenInsert"_s);
+    triggers.Fields(2).SetValue(u"UPDATE tblMain SET City = 'Тверь' WHERE ID = <MainID>"_s);
+    triggers.Update();
+    db.UpdateDbSetting(u"tblVisits.Triggers"_s,
+                       RecordsetToXml(&triggers, {.recordTag = u"Trigger"_s}));
+    Open(u"qdfMain"_s);
+    grid.GoToRecord(u"2"_s);
+    Button(u"Add"_s).click();
+    Write(u"Price"_s, u"77"_s);
+    EXPECT_TRUE(grid.CommitPending());
+    QCoreApplication::processEvents();
+    EXPECT_EQ(Current(u"ID"_s) + Current(u"City"_s), u"2Тверь");
+    EXPECT_EQ(Below().FindColumn(u"Price"_s)->Text(), u"77") << "the user's place is kept";
+}
+
+TEST_F(RowsBelow, AreChangedByThoseWhoMay) {
+    const auto open = [&](const QString& definition) {
+        db.UpdateDbSetting(u"qdfMain.SubTables"_s, definition);
+        Open(u"qdfMain"_s);
+        return Enabled();
+    };
+    const QString visits = u"tblVisits|Один-ко-многим|MainID|=|ID||"_s;
+    EXPECT_EQ(open(visits + u'1'), u"");
+    EXPECT_FALSE(Below().AllowUpdate());
+    EXPECT_EQ(open(u"tblDrugs|Многие-ко-многим|ID|=|ID||0"_s), u"Add Delete")
+        << "a link has nothing to type";
+    EXPECT_EQ(open(visits + u'0'), u"Add Edit Delete");
+    grid.GoToRecord(u"3"_s);
+    EXPECT_EQ(Enabled(), u"Add") << "there is no visit";
+    grid.MainGrid().GoToNewLine();
+    EXPECT_EQ(Enabled(), u"");
+
+    db.UpdateDbSetting(u"1.tblVisits.ToolbarFullString"_s, u"Add||||1|0|||~Edit||||1|1|||"_s);
+    EXPECT_EQ(open(visits + u'0'), u"Edit Delete");
+    EXPECT_FALSE(Below().AllowAddNew());
+
+    db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
+    db.SetPermissions({.records = {{u"tblVisits"_s, u"Price"_s, u"="_s, u"30"_s, u"RO"_s}}});
+    EXPECT_EQ(open(visits + u'0'), u"Add Delete");
+    Button(u"Delete"_s).click();
+    EXPECT_EQ(Left(), u"1 2 3|1 2 3|11 12 22");
+    Below().DataSource()->MoveLast();
+    EXPECT_EQ(Enabled(), u"Add Edit Delete");
+
+    db.SetUser({.id = 1, .name = u"Гость"_s, .role = CDb::guestRole.toString()});
+    EXPECT_EQ(open(visits + u'0'), u"");
+}
+
+TEST_F(RowsBelow, AreDeleted) {
+    Open(u"qdfMain"_s);
+    Button(u"Delete"_s).click();
+    EXPECT_EQ(told.questions.value(0),
+              u"Удалить текущую запись (ID=1) из таблицы \"tblVisits\" (tblVisits)?");
+    EXPECT_EQ(Left(), u"1 2 3|2 3|11 12 22");
+    EXPECT_EQ(Below().FindColumn(u"Price"_s)->Text(), u"10");
+
+    grid.SubTablesBelow().Select(u"tblDrugs"_s);
+    Below().SetSelBookmarks({Below().Bookmark()});
+    Type(Below(), Qt::Key_Delete);
+    EXPECT_EQ(Left(), u"1 2 3|2 3|12 22") << "only the link goes";
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblDrugs"_s), 2);
+}
+
+TEST_F(RowsBelow, AreLinkedByChoice) {
+    db.Con().Execute(u"DROP TABLE tblMain_tblDrugs"_s);
+    Open(u"qdfMain"_s);
+    grid.SubTablesBelow().Select(u"tblDrugs"_s);
+    const auto choose = [](int row) {
+        return [row] {
+            MyGrid& list = *FindWindow(u"frmTable"_s)->findChild<MyGrid*>(u"mgrdMain"_s);
+            QList<QVariant> marked;
+            for (int i = row; i <= 2; ++i)
+                marked += list.MainRecordset()->BookmarkAt(i);
+            list.MainGrid().SetSelBookmarks(marked);
+            list.Choose();
+        };
+    };
+    const auto add = [&] { Button(u"Add"_s).click(); };
+    RunProgram({add, choose(2)});
+    EXPECT_EQ(Left(), u"1 2 3|1 2 3|12") << "the first link makes its table";
+    EXPECT_EQ(Below().FindColumn(u"Drug"_s)->Text(), u"Йод");
+    EXPECT_FALSE(Below().FindColumn(u"BoundID"_s)->Visible());
+
+    grid.GoToRecord(u"3"_s);
+    RunProgram({add, choose(1)});
+    EXPECT_EQ(Left(), u"1 2 3|1 2 3|12 31 32");
+    EXPECT_EQ(Below().FindColumn(u"Drug"_s)->Text(), u"Анальгин");
+    RunProgram({add, choose(2)});
+    EXPECT_EQ(Below().FindColumn(u"Drug"_s)->Text(), u"Йод") << "the one just chosen";
+}
+
+namespace {
+
+/// While the user reads, the table is closed: others need it for themselves.
+struct ClosingBoxes : MessageLog {
+    explicit ClosingBoxes(MyGrid& grid) : grid(grid) { answer = true; }
+
+    bool AskYesNo(const QString& question, const QString& title) override {
+        grid.CloseGrid();
+        return MessageLog::AskYesNo(question, title);
+    }
+    void ShowErrorMessage(const QString& place, const std::exception& error,
+                          const ErrorReport& report) override {
+        grid.CloseGrid();
+        MessageLog::ShowErrorMessage(place, error, report);
+    }
+
+    MyGrid& grid;
+};
+
+}  // namespace
+
+TEST_F(RowsBelow, CanBeClosedByWhateverIsTold) {
+    db.Con().Execute(u"CREATE UNIQUE INDEX Price ON tblVisits (Price)"_s);
+    ClosingBoxes boxes(grid);
+    const auto open = [&](const QString& subTable) {
+        Open(u"qdfMain"_s);
+        grid.SubTablesBelow().Select(subTable);
+    };
+    open(u"tblVisits"_s);
+    Write(u"Price"_s, u"20"_s);
+    EXPECT_FALSE(grid.CommitPending());
+    EXPECT_EQ(boxes.errors.size(), 1);
+    open(u"tblVisits"_s);
+    Button(u"Delete"_s).click();
+    open(u"tblDrugs"_s);
+    Button(u"Delete"_s).click();
+    EXPECT_EQ(Left(), u"1 2 3|2 3|12 22");
+    open(u"tblVisits"_s);
+    Mark({1, 2});
+    Press(u"Delete"_s);
+    EXPECT_EQ(Left(), u"3||");
+}
