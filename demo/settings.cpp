@@ -1,9 +1,12 @@
 #include "data/dberror.h"
+#include "data/recordset.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
+#include "db/formstate.h"
 #include "demo/structure.h"
 #include "demo/tableplan.h"
 #include "util/product.h"
+#include "util/values/adotype.h"
 
 #include <QStringBuilder>
 #include <QStringList>
@@ -25,6 +28,25 @@ QString RowsText(const Plans& plans, const Fields& fields) {
     for (const auto& plan : plans)
         rows += QStringList(fields(plan)).join(u'|');
     return rows.join(u'\r');
+}
+
+QString TriggersText(const std::vector<TriggerPlan>& triggers) {
+    if (triggers.empty())
+        return {};
+    Recordset rows;
+    rows.AppendField(u"TurnOn"_s, Ado::Boolean);
+    for (const QString& field : {u"When"_s, u"Field"_s, u"OperationType"_s, u"Sql"_s})
+        rows.AppendField(field, Ado::VarChar);
+    rows.Open();
+    for (const TriggerPlan& trigger : triggers) {
+        rows.AddNew();
+        rows.Fields(u"TurnOn"_s).SetValue(true);
+        rows.Fields(u"When"_s).SetValue(trigger.when.toString());
+        rows.Fields(u"OperationType"_s).SetValue(u"SQL"_s);
+        rows.Fields(u"Sql"_s).SetValue(trigger.sql.toString());
+        rows.Update();
+    }
+    return RecordsetToXml(&rows, {.recordTag = u"Trigger"_s, .withDeclaration = true});
 }
 
 const TablePlan& PlanOf(QStringView shown) {
@@ -57,6 +79,7 @@ public:
             if (plan.hasView)
                 tabs += plan.Shown() + u"|1"_s;
         Set(u"1.VisibleTabs"_s, tabs.join(u'~'));
+        Set(u"1.ScalePictures"_s, u"1"_s);
     }
 
     void SetUpTable(const TablePlan& plan) {
@@ -74,6 +97,7 @@ public:
         Set(table + u".Totals"_s, RowsText(plan.totals, [&](const Total& total) {
                 return QStringList{CaptionOf(plan, total.column), total.operation.toString()};
             }));
+        Set(table + u".Triggers"_s, TriggersText(plan.triggers));
         Set(table + u".TreeLevels"_s, RowsText(plan.treeLevels, [](QStringView field) {
                 return QStringList{field.toString(), u"Ascending"_s, u"FromTable"_s};
             }));
@@ -147,6 +171,16 @@ private:
             SetLayout(grid % u'.' % (sub.linkTable.isEmpty() ? sub.table : sub.linkTable), fields,
                       sub.columns);
         }
+        Set(plan.Shown() + u".GridTip"_s, plan.tip);
+        Set(plan.Shown() + u".GridTipVisible"_s, plan.tip.isEmpty() ? u"" : u"1");
+        QStringList besideRows;
+        for (const QStringView field : plan.rightPanelFields)
+            besideRows += field.toString();
+        Set(grid + u".RightPanelFields"_s, besideRows.join(u';'));
+        Set(grid + u".GridTipWidth"_s, plan.tip.isEmpty() ? u"" : u"3900");
+        // Several rows have room there, and their totals.
+        if (!plan.subTables.empty())
+            Set(grid + u".SubTablesHeight"_s, u"2700"_s);
         Set(grid + u".GridSort"_s, plan.sort);
         Set(grid + u".TreeVisible"_s, plan.treeVisible ? u"1" : u"");
         Set(grid + u".GridRowHeight"_s,

@@ -52,7 +52,7 @@ constexpr FieldPlan doctorName = {.name = u"DoctorNameCalc",
 
 /// Patients under a doctor, a town or a diagnosis.
 const Layout patientColumns = {
-    {u"FullNameCalc", 3300}, {u"AgeCalc", 840}, {u"Phone", 1900}, {u"LastVisitCalc", 1560}};
+    {u"FullNameCalc", 3300}, {u"AgeCalc", 840}, {u"Phone", 1900}, {u"LastVisit", 1560}};
 
 TablePlan Doctors() {
     return {
@@ -241,6 +241,11 @@ std::vector<FieldPlan> PatientFields() {
          .type = date,
          .format = u"dd.MM.yyyy",
          .defaultValue = u"Текущая дата"},
+        {.name = u"LastVisit",
+         .caption = u"Последний осмотр",
+         .type = date,
+         .description = u"Меняется сама, когда записывают осмотр",
+         .format = u"dd.MM.yyyy"},
         {.name = u"Remarks", .caption = u"Примечание", .type = longText, .wrapText = true},
         {.name = u"PhotoPic", .caption = u"Фото", .type = picture},
 
@@ -252,10 +257,6 @@ std::vector<FieldPlan> PatientFields() {
          .description = u"Полных лет на сегодня",
          .formula = u"Year(Date()) - Year([BirthDate]) - IIf(Month([BirthDate]) * 100 + "
                     u"Day([BirthDate]) > Month(Date()) * 100 + Day(Date()), 1, 0)"},
-        {.name = u"LastVisitCalc",
-         .caption = u"Последний осмотр",
-         .format = u"dd.MM.yyyy",
-         .formula = u"(select max(ExamDate) from tblExams where tblExams.PatientID = tblMain.ID)"},
         {.name = u"DoctorNameCalc",
          .caption = u"Лечащий врач",
          .otherTable = u"tblDoctors",
@@ -284,7 +285,7 @@ TablePlan Patients() {
               .columns = {{u"ExamDate", 1750},
                           {u"ExamNameCalc", 3200},
                           {u"DoctorNameCalc", 1600},
-                          {u"Complaints", 4200},
+                          {u"Complaints", 4000},
                           {u"Price", 1200},
                           {u"Paid", 900},
                           {u"PaymentMethod", 1400}}},
@@ -295,20 +296,27 @@ TablePlan Patients() {
                           {u"DoctorNameCalc", 1600},
                           {u"ConclusionText", 5400},
                           {u"Advice", 3600},
-                          {u"NextVisit", 1300}}},
+                          {u"NextVisit", 1750}}},
              {.table = u"tblDiagnoses",
               .linkTable = diagnosisLinks,
               .columns = {{u"IcdCode", 960}, {u"DiagnosisName", 5800}, {u"DiseaseClass", 3600}}}},
         .columns = {{u"FullNameCalc", 3300}, {u"AgeCalc", 840},         {u"City", 1500},
-                    {u"Phone", 1900},        {u"DoctorNameCalc", 1600}, {u"LastVisitCalc", 1560},
+                    {u"Phone", 1900},        {u"DoctorNameCalc", 1600}, {u"LastVisit", 1560},
                     {u"Observed", 900},      {u"CardNumber", 900},      {u"LastName", 1500},
                     {u"FirstName", 1300},    {u"MiddleName", 1500},     {u"Gender", 1000},
                     {u"BirthDate", 1300},    {u"Address", 3000},        {u"PolicyNumber", 1900},
                     {u"BloodGroup", 1300},   {u"Allergies", 2000},      {u"Archived", 900},
                     {u"Registered", 1400},   {u"Remarks", 3000}},
         .sort = u"LastName, FirstName, MiddleName",
+        .tip =
+            u"Жирным выделены пациенты на учёте, красным — с аллергией. Город выбирают в дереве.",
+        .rightPanelFields = {u"FullNameCalc", u"Phone", u"Address", u"Allergies", u"Remarks"},
     };
 }
+
+constexpr QStringView rememberVisit =
+    u"UPDATE tblMain SET LastVisit = (SELECT MAX(ExamDate) FROM tblExams WHERE PatientID = "
+    u"<PatientID>) WHERE ID = <PatientID>";
 
 TablePlan Exams() {
     return {
@@ -351,6 +359,8 @@ TablePlan Exams() {
         .indexes = {u"PatientID, ExamDate"},
         .colourRules = {{u"BackColor", pink, u"Paid", u"=", u"Нет"}},
         .totals = {{u"PatientNameCalc", count}, {u"Price", sum}, {u"Price", average}},
+        // A column that asked for it in the view of patients would close that view for editing.
+        .triggers = {{u"WhenInsert", rememberVisit}, {u"WhenUpdate", rememberVisit}},
         .treeLevels = {u"DoctorNameCalc", u"ExamNameCalc"},
         .subTables = {{.table = u"qdfConclusions",
                        .boundField = u"ExamID",
@@ -358,16 +368,16 @@ TablePlan Exams() {
                                    {u"DiagnosisNameCalc", 3000},
                                    {u"ConclusionText", 6000},
                                    {u"Advice", 4200},
-                                   {u"NextVisit", 1300}}}},
+                                   {u"NextVisit", 1750}}}},
         .columns = {{u"ExamDate", 1750},
                     {u"PatientNameCalc", 3300},
                     {u"ExamNameCalc", 3200},
                     {u"DoctorNameCalc", 1600},
                     {u"Complaints", 4200},
-                    {u"Price", 1200},
+                    {u"Price", 1500},
                     {u"Paid", 900},
                     {u"PaymentMethod", 1400},
-                    {u"PatientID", 960}},
+                    {u"PatientID", 1450}},
         .sort = u"ExamDate DESC",
     };
 }
@@ -421,9 +431,9 @@ TablePlan Conclusions() {
                     {u"DiagnosisNameCalc", 3000},
                     {u"ConclusionText", 6600},
                     {u"Advice", 4200},
-                    {u"NextVisit", 1300},
+                    {u"NextVisit", 1750},
                     {u"DoctorNameCalc", 1600},
-                    {u"PatientID", 960}},
+                    {u"PatientID", 1450}},
         .sort = u"ConclusionDate DESC",
         .rowHeight = 1125,
     };

@@ -51,6 +51,12 @@ struct Total {
     QStringView operation;
 };
 
+/// A statement that runs when the program adds or changes a record.
+struct TriggerPlan {
+    QStringView when;
+    QStringView sql;
+};
+
 struct ColumnPlan {
     QStringView field;
     int width;  ///< in twips
@@ -79,12 +85,15 @@ struct TablePlan {
 
     std::vector<ColourRule> colourRules = {};
     std::vector<Total> totals = {};
+    std::vector<TriggerPlan> triggers = {};
     std::vector<QStringView> treeLevels = {};
     bool treeVisible = false;
     std::vector<SubTable> subTables = {};
     Layout columns = {};
     QStringView sort = {};
-    int rowHeight = 0;  ///< in twips; 0 as usual
+    int rowHeight = 0;                               ///< in twips; 0 as usual
+    QStringView tip = {};                            ///< beside the filters
+    std::vector<QStringView> rightPanelFields = {};  ///< for whoever switches the panel on
 
     /// What users see: the view, or the table that has none.
     QString Shown() const;
