@@ -50,9 +50,14 @@ void User::ClicksCloseBox(QWidget& window) {
 void RunProgram(std::vector<std::function<void()>> steps) {
     QEventLoop loop;
     size_t next = 0;
+    // A click that closes the last box may still be on its way.
+    int patience = 100;
     std::function<void()> tick = [&] {
         if (next == steps.size() && !Wait::IsRunning()) {
-            if (QWidget* left = QApplication::activeModalWidget()) {
+            QWidget* left = QApplication::activeModalWidget();
+            if (left && patience-- > 0)
+                return QTimer::singleShot(20, &loop, tick);
+            if (left) {
                 ADD_FAILURE() << "still open: " << left->metaObject()->className();
                 left->close();
             }
