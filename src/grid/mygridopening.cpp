@@ -127,12 +127,15 @@ void MyGrid::Private::ReadPanes() {
 void MyGrid::CloseGrid() {
     if (IsClosed() && Host::Installed().IsShuttingDown())
         return;
-    const bool saved = CommitPending();
-    if (!saved)
+    // Each for itself: a row that is refused takes no other with it.
+    const bool filtersSaved = d->filters->Commit();
+    const bool rowsBelowSaved = d->subTables->Commit();
+    const bool rowSaved = d->grdMain->Update();
+    if (!rowSaved)
         d->grdMain->DiscardRow();
     SaveGridSettings();
     d->ForgetTable();
-    if (!saved)
+    if (!filtersSaved || !rowsBelowSaved || !rowSaved)
         Messages::Installed().ShowMessage(u"Изменения последней строки не сохранены."_s,
                                           Messages::Icon::Warning);
 }

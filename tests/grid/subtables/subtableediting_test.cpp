@@ -82,6 +82,18 @@ TEST_F(RowsBelow, KeepTheRecordAboveWhileTheyAreRefused) {
     EXPECT_EQ(Current(u"ID"_s), u"2");
 }
 
+TEST_F(RowsBelow, LoseOnlyThemselvesWhenTheTableCloses) {
+    db.Con().Execute(u"CREATE UNIQUE INDEX Price ON tblVisits (Price)"_s);
+    Open(u"qdfMain"_s);
+    GridControl& above = grid.MainGrid();
+    ASSERT_TRUE(above.FindColumn(u"Name"_s)->SetText(u"Яна"_s));
+    Write(u"Price"_s, u"20"_s);
+    EXPECT_TRUE(above.HasPendingEdit());
+    grid.CloseGrid();
+    EXPECT_EQ(Value(u"SELECT Name FROM tblMain WHERE ID = 1"_s), u"Яна"_s);
+    EXPECT_TRUE(told.boxes.contains(u"Изменения последней строки не сохранены."));
+}
+
 TEST_F(RowsBelow, ShowAboveWhatTheirTriggersDid) {
     Recordset triggers;
     for (const QString& field : {u"TurnOn"_s, u"When"_s, u"Sql"_s})
