@@ -7,7 +7,7 @@
 #include "data/dbfile.h"
 #include "data/sqlite/database.h"
 #include "db/cdb.h"
-#include "grid/mygrid.h"
+#include "grid/table/mygrid.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/application.h"
 #include "ui/windows/keys.h"

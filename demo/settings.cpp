@@ -2,7 +2,7 @@
 #include "data/recordset.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
-#include "db/formstate.h"
+#include "db/rows/formstate.h"
 #include "demo/structure.h"
 #include "demo/tableplan.h"
 #include "util/product.h"

@@ -5,6 +5,7 @@
 #include "app/programhost.h"
 #include "app/startapp.h"
 #include "app/testdrive.h"
+#include "ui/services/keyring.h"
 #include "ui/windows/application.h"
 
 #include <QIcon>
@@ -15,6 +16,8 @@ int main(int argc, char** argv) {
     QApplication::setWindowIcon(QIcon(QStringLiteral(":/pictures/orlanda.svg")));
     ProgramMessages messages;
     Messages::Install(&messages);
+    Keyring keyring;
+    Secrets::Install(&keyring);
     ProgramHost host;
     Host::Install(&host);
     ProgramOpeningScreen screen;

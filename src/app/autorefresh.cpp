@@ -4,7 +4,7 @@
 #include "app/statusline.h"
 #include "app/tabs.h"
 #include "db/cdb.h"
-#include "grid/mygrid.h"
+#include "grid/table/mygrid.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/text/numbers.h"
 #include "util/values/number.h"

@@ -4,7 +4,7 @@
 #include "app/statusline.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
-#include "db/indexes.h"
+#include "db/schema/indexes.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/product.h"
 #include "util/text/parts.h"

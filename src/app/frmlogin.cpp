@@ -1,6 +1,6 @@
 #include "app/frmlogin.h"
 
-#include "db/signin.h"
+#include "db/users/signin.h"
 #include "ui/controls/find.h"
 #include "ui/controls/value.h"
 #include "util/messages.h"

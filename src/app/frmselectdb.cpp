@@ -1,6 +1,6 @@
 #include "app/frmselectdb.h"
 
-#include "db/knowndatabases.h"
+#include "db/opening/knowndatabases.h"
 #include "db/openingscreen.h"
 #include "ui/controls/find.h"
 #include "util/product.h"

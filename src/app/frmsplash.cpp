@@ -1,10 +1,10 @@
 #include "app/frmsplash.h"
 
 #include "app/producttexts.h"
-#include "ui/colours.h"
 #include "ui/controls/find.h"
-#include "ui/fonts.h"
-#include "ui/twips.h"
+#include "ui/looks/colours.h"
+#include "ui/looks/fonts.h"
+#include "ui/looks/twips.h"
 #include "ui/windows/loadedwindows.h"
 #include "ui/windows/wait.h"
 #include "util/product.h"

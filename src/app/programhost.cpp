@@ -8,15 +8,15 @@
 #include "app/program.h"
 #include "app/statusline.h"
 #include "app/tabs.h"
-#include "commands/frmlist.h"
-#include "commands/frmlistchecked.h"
 #include "db/choices.h"
-#include "grid/mygrid.h"
+#include "grid/dialogs/frmlist.h"
+#include "grid/dialogs/frmlistchecked.h"
+#include "grid/table/mygrid.h"
 #include "ui/boxes/filedialogs.h"
-#include "ui/services/regstore.h"
 #include "ui/services/shell.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/files/paths.h"
+#include "util/machine/regstore.h"
 
 #include <QClipboard>
 #include <QGuiApplication>

@@ -2,9 +2,9 @@
 
 #include "db/cdb.h"
 #include "db/currenterror.h"
-#include "db/rights.h"
-#include "db/visibletabs.h"
-#include "grid/mygrid.h"
+#include "db/settings/visibletabs.h"
+#include "db/users/rights.h"
+#include "grid/table/mygrid.h"
 #include "ui/controls/maintabs.h"
 #include "ui/controls/statusbar.h"
 #include "ui/menus/menuarray.h"

@@ -1,8 +1,8 @@
 #include "commands/listedobjects.h"
 
 #include "db/cdb.h"
-#include "db/formstate.h"
-#include "db/tables.h"
+#include "db/rows/formstate.h"
+#include "db/tables/tables.h"
 #include "util/text/patterns.h"
 #include "util/values/compare.h"
 

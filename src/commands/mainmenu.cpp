@@ -4,8 +4,8 @@
 #include "commands/usermenu.h"
 #include "db/cdb.h"
 #include "ui/boxes/messagebox.h"
+#include "ui/looks/tags.h"
 #include "ui/menus/menuarray.h"
-#include "ui/tags.h"
 
 using namespace Qt::StringLiterals;
 

@@ -1,7 +1,7 @@
 #include "db/cdb.h"
 
 #include "db/currenterror.h"
-#include "db/tables.h"
+#include "db/tables/tables.h"
 
 using namespace Qt::StringLiterals;
 

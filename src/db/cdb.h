@@ -110,7 +110,7 @@ public:
     bool Multiuser() const { return m_multiuser; }
     void SetMultiuserOn(bool on) { m_multiuser = on; }
     QString GetUserNameByID(int userId);
-    /// What the signed-in user may not do; see db/rights.h.
+    /// What the signed-in user may not do; see db/users/rights.h.
     const PermissionRules& Permissions() const { return m_permissions; }
     void SetPermissions(const PermissionRules& rules) { m_permissions = rules; }
 

@@ -1,6 +1,6 @@
 #include "db/passwords.h"
 
-#include "db/fields.h"
+#include "db/tables/fields.h"
 #include "util/values/compare.h"
 #include "util/values/value.h"
 

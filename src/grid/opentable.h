@@ -1,8 +1,8 @@
 #pragma once
 
-#include "grid/tableidentity.h"
-#include "grid/tablesettings.h"
-#include "grid/viewquery.h"
+#include "db/queries/viewquery.h"
+#include "db/settings/tablesettings.h"
+#include "db/tables/tableidentity.h"
 
 /// What the panes of a grid know of its table. It stays in its place as long as the grid lives;
 /// `MyGrid` alone changes it, and tells the panes when they have to look again.

@@ -1,7 +1,7 @@
 #include "app/builtincommands.h"
 
 #include "app/tabs.h"
-#include "grid/mygrid.h"
+#include "grid/table/mygrid.h"
 #include "shell.h"
 #include "ui/windows/loadedwindows.h"
 

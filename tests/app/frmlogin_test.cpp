@@ -4,7 +4,7 @@
 #include "app/tabs.h"
 #include "commands/commandtable.h"
 #include "db/passwords.h"
-#include "grid/mygrid.h"
+#include "grid/table/mygrid.h"
 #include "shell.h"
 #include "ui/menus/menuarray.h"
 #include "ui/windows/loadedwindows.h"

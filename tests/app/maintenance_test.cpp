@@ -1,6 +1,6 @@
 #include "app/maintenance.h"
 
-#include "db/folders.h"
+#include "db/upkeep/folders.h"
 #include "shell.h"
 #include "util/files/paths.h"
 #include "util/values/clock.h"

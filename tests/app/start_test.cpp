@@ -1,12 +1,12 @@
 #include "app/startapp.h"
 #include "app/tabs.h"
-#include "db/visibletabs.h"
+#include "db/settings/visibletabs.h"
 #include "demo/demodatabase.h"
-#include "grid/mygrid.h"
+#include "grid/table/mygrid.h"
 #include "shell.h"
-#include "ui/services/regstore.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/files/paths.h"
+#include "util/machine/regstore.h"
 
 #include <QCoreApplication>
 #include <QTimer>

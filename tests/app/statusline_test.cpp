@@ -2,7 +2,7 @@
 
 #include "app/autorefresh.h"
 #include "app/tabs.h"
-#include "grid/mygrid.h"
+#include "grid/table/mygrid.h"
 #include "shell.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/pointer.h"

@@ -1,8 +1,8 @@
 #include "app/tabs.h"
 
-#include "db/visibletabs.h"
-#include "grid/frmtable.h"
-#include "grid/mygrid.h"
+#include "db/settings/visibletabs.h"
+#include "grid/table/frmtable.h"
+#include "grid/table/mygrid.h"
 #include "shell.h"
 #include "ui/controls/listbox.h"
 #include "ui/grid/gridcontrol.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "data/recordset.h"
-#include "db/host.h"
+#include "db/recordview.h"
 
 #include <map>
 #include <vector>

@@ -1,11 +1,11 @@
 #include "db/passwords.h"
 
-#include "db/delimitedrows.h"
-#include "db/filters.h"
-#include "db/recordchange.h"
-#include "db/rowoperations.h"
+#include "db/formulas/filters.h"
+#include "db/practice.h"
+#include "db/records/recordchange.h"
+#include "db/rows/delimitedrows.h"
+#include "db/rows/rowoperations.h"
 #include "db/statements.h"
-#include "practice.h"
 
 using namespace Qt::StringLiterals;
 

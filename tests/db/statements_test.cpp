@@ -1,7 +1,7 @@
 #include "db/statements.h"
 
 #include "db/currenterror.h"
-#include "practice.h"
+#include "db/practice.h"
 #include "util/messages.h"
 
 using namespace Qt::StringLiterals;

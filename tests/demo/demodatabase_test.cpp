@@ -2,8 +2,8 @@
 
 #include "data/recordset.h"
 #include "db/cdb.h"
-#include "db/fields.h"
-#include "db/tables.h"
+#include "db/tables/fields.h"
+#include "db/tables/tables.h"
 #include "sql/fieldnames.h"
 #include "sql/fieldtypes.h"
 #include "sql/matchesfilter.h"

@@ -2,7 +2,7 @@
 
 #include "db/practice.h"
 #include "db/statements.h"
-#include "grid/gridrecordview.h"
+#include "grid/columns/gridrecordview.h"
 #include "grid/opentable.h"
 #include "ui/grid/gridcontrol.h"
 

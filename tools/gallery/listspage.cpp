@@ -6,7 +6,7 @@
 #include "ui/controls/listbuttons.h"
 #include "ui/controls/lists.h"
 #include "ui/controls/treebox.h"
-#include "ui/icons.h"
+#include "ui/looks/icons.h"
 #include "util/text/quote.h"
 
 #include <QHBoxLayout>

@@ -7,7 +7,7 @@
 #include "ui/controls/maintabs.h"
 #include "ui/controls/statusbar.h"
 #include "ui/controls/toolbar.h"
-#include "ui/icons.h"
+#include "ui/looks/icons.h"
 #include "ui/menus/menuarray.h"
 #include "ui/windows/application.h"
 #include "ui/windows/appwindow.h"

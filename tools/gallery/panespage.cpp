@@ -4,7 +4,7 @@
 #include "ui/controls/find.h"
 #include "ui/controls/splitterbar.h"
 #include "ui/controls/tabstrip.h"
-#include "ui/twips.h"
+#include "ui/looks/twips.h"
 
 #include <QLabel>
 #include <QResizeEvent>

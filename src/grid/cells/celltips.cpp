@@ -1,8 +1,8 @@
 #include "grid/cells/celltips.h"
 
-#include "db/rights.h"
+#include "db/users/rights.h"
 #include "sql/fieldtypes.h"
-#include "ui/tags.h"
+#include "ui/looks/tags.h"
 #include "util/text/match.h"
 #include "util/text/numbers.h"
 #include "util/text/patterns.h"

@@ -1,6 +1,6 @@
 #include "grid/cells/dataerrors.h"
 
-#include "db/fields.h"
+#include "db/tables/fields.h"
 #include "ui/grid/gridcontrol.h"
 #include "util/messages.h"
 #include "util/values/date.h"

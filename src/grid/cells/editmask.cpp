@@ -1,8 +1,8 @@
 #include "grid/cells/editmask.h"
 
-#include "db/fields.h"
+#include "db/tables/fields.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/tags.h"
+#include "ui/looks/tags.h"
 #include "util/messages.h"
 #include "util/text/literals.h"
 #include "util/text/patterns.h"

@@ -1,12 +1,12 @@
 #include "grid/cells/recordcopy.h"
 
-#include "db/formstate.h"
 #include "db/host.h"
 #include "db/passwords.h"
-#include "db/rights.h"
+#include "db/rows/formstate.h"
 #include "db/statements.h"
+#include "db/users/rights.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/tags.h"
+#include "ui/looks/tags.h"
 
 using namespace Qt::StringLiterals;
 

@@ -1,8 +1,8 @@
 #include "grid/cells/reopening.h"
 
 #include "db/currenterror.h"
-#include "db/delimitedrows.h"
-#include "db/navigation.h"
+#include "db/rows/delimitedrows.h"
+#include "db/rows/navigation.h"
 #include "db/statements.h"
 #include "sql/clauses.h"
 #include "ui/grid/gridcontrol.h"

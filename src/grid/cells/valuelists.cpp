@@ -1,9 +1,9 @@
 #include "grid/cells/valuelists.h"
 
-#include "db/delimitedrows.h"
-#include "db/fields.h"
-#include "db/rights.h"
+#include "db/rows/delimitedrows.h"
 #include "db/statements.h"
+#include "db/tables/fields.h"
+#include "db/users/rights.h"
 #include "sql/sqlname.h"
 #include "ui/grid/gridcontrol.h"
 #include "util/text/trim.h"

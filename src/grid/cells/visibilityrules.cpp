@@ -1,9 +1,9 @@
 #include "grid/cells/visibilityrules.h"
 
-#include "db/recordcondition.h"
+#include "db/formulas/recordcondition.h"
 #include "grid/columns/columnstate.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/tags.h"
+#include "ui/looks/tags.h"
 
 #include <QRegularExpression>
 

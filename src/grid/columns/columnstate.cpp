@@ -1,9 +1,9 @@
 #include "grid/columns/columnstate.h"
 
-#include "db/fields.h"
-#include "db/rights.h"
+#include "db/tables/fields.h"
+#include "db/users/rights.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/tags.h"
+#include "ui/looks/tags.h"
 
 using namespace Qt::StringLiterals;
 

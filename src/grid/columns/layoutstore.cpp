@@ -1,15 +1,15 @@
 #include "grid/columns/layoutstore.h"
 
 #include "db/cdb.h"
-#include "db/linkfields.h"
+#include "db/schema/linkfields.h"
 #include "grid/columns/columnlayout.h"
 #include "grid/columns/columnstate.h"
 #include "sql/clauses.h"
 #include "ui/controls/find.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/services/regstore.h"
-#include "ui/tags.h"
+#include "ui/looks/tags.h"
 #include "ui/windows/appwindow.h"
+#include "util/machine/regstore.h"
 #include "util/text/lists.h"
 #include "util/text/numbers.h"
 

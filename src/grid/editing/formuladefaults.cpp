@@ -1,7 +1,7 @@
 #include "grid/editing/formuladefaults.h"
 
-#include "db/fields.h"
-#include "db/formulas.h"
+#include "db/formulas/formulas.h"
+#include "db/tables/fields.h"
 #include "ui/boxes/messagebox.h"
 #include "ui/grid/gridcontrol.h"
 #include "util/text/numbers.h"

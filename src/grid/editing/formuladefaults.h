@@ -1,7 +1,7 @@
 #pragma once
 
-#include "db/host.h"
-#include "grid/tablesettings.h"
+#include "db/recordview.h"
+#include "db/settings/tablesettings.h"
 
 class GridControl;
 

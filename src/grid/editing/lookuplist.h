@@ -1,6 +1,6 @@
 #pragma once
 
-#include "grid/editing/lookupsource.h"
+#include "db/queries/lookupsource.h"
 #include "ui/grid/griddropdown.h"
 
 #include <functional>

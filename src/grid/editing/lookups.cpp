@@ -1,15 +1,15 @@
 #include "grid/editing/lookups.h"
 
-#include "db/fields.h"
-#include "db/linkfields.h"
+#include "db/schema/linkfields.h"
+#include "db/settings/tablesettings.h"
 #include "db/statements.h"
+#include "db/tables/fields.h"
 #include "grid/cells/valuelists.h"
 #include "grid/columns/columnstate.h"
 #include "grid/editing/lookuplist.h"
 #include "grid/editing/otherrecord.h"
-#include "grid/tablesettings.h"
 #include "sql/sqlname.h"
-#include "ui/tags.h"
+#include "ui/looks/tags.h"
 #include "util/messages.h"
 #include "util/values/value.h"
 
@@ -34,7 +34,7 @@ void Lookups::SetUpColumn(GridColumn& column) {
     const QString noLink = u"0"_s;
     const bool hasButton = GetTagValue(&column, u"LinkButton"_s, noLink) != noLink;
     const bool isTick = column.Items().GetPresentation() == ValueItems::CheckBox;
-    const LookupSource source = LookupSource::Of(column, *m_settings);
+    const LookupSource source = LookupSourceOf(column, *m_settings);
     if (column.Locked() || hasButton || isTick || source.IsEmpty())
         return;
     if (column.Lent()) {
@@ -69,7 +69,7 @@ void Lookups::Forget() {
 
 /// A query may name values of the current record.
 LookupSource Lookups::SourceOf(const GridColumn& column) const {
-    LookupSource source = LookupSource::Of(column, *m_settings);
+    LookupSource source = LookupSourceOf(column, *m_settings);
     if (!source.query.isEmpty())
         source.query = GetSqlLinkField(source.query, *m_view);
     return source;

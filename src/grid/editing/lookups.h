@@ -1,9 +1,10 @@
 #pragma once
 
-#include "grid/editing/lookupsource.h"
+#include "db/queries/lookupsource.h"
 
 #include <memory>
 
+class GridColumn;
 class GridControl;
 class LookupList;
 class Recordset;

@@ -1,11 +1,11 @@
 #include "grid/editing/otherrecord.h"
 
-#include "db/fields.h"
 #include "db/statements.h"
+#include "db/tables/fields.h"
 #include "grid/columns/columnlookup.h"
 #include "sql/sqlname.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/tags.h"
+#include "ui/looks/tags.h"
 #include "util/values/value.h"
 
 using namespace Qt::StringLiterals;
@@ -13,6 +13,14 @@ using namespace Qt::StringLiterals;
 GridColumn* KeyColumnOf(const GridColumn& lent) {
     const QString field = GetTagValue(&lent, u"ForeignKey"_s);
     return field.isEmpty() ? nullptr : FindFieldColumn(lent.Grid(), field);
+}
+
+LookupSource LookupSourceOf(const GridColumn& column, const TableSettings& settings) {
+    if (!column.Lent())
+        return LookupSource::Of(column.DataField(), settings);
+    return {.table = GetTagValue(&column, u"OtherTable"_s),
+            .field = GetTagValue(&column, u"OtherTableField"_s),
+            .onlyListed = true};
 }
 
 namespace {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "db/queries/lookupsource.h"
+
 class GridColumn;
 
 // A lent column shows a field of another table's record: the one whose key the row holds in a
@@ -7,6 +9,9 @@ class GridColumn;
 
 /// The column with the key; nothing when the row does not show it, so that nothing can be chosen.
 GridColumn* KeyColumnOf(const GridColumn& lent);
+
+/// Returns what the column's cells are chosen from: for a joined column, the joined table.
+LookupSource LookupSourceOf(const GridColumn& column, const TableSettings& settings);
 
 /// After a key or a lent column was changed: the lent columns show the record that the key means,
 /// before the row is written.

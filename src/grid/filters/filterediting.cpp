@@ -1,13 +1,13 @@
 #include "grid/filters/filterediting.h"
 
-#include "db/fields.h"
+#include "db/tables/fields.h"
 #include "grid/columns/layoutstore.h"
 #include "grid/opentable.h"
 #include "sql/fieldtypes.h"
 #include "ui/controls/value.h"
-#include "ui/drawnicon.h"
 #include "ui/forms/columndefaults.h"
 #include "ui/grid/gridcontrol.h"
+#include "ui/looks/drawnicon.h"
 
 #include <QKeyEvent>
 #include <QPainter>

@@ -1,10 +1,10 @@
 #include "grid/filters/filterlists.h"
 
-#include "db/fields.h"
-#include "db/navigation.h"
 #include "db/passwords.h"
-#include "db/rights.h"
+#include "db/rows/navigation.h"
 #include "db/statements.h"
+#include "db/tables/fields.h"
+#include "db/users/rights.h"
 #include "sql/sqlname.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/pointer.h"

@@ -1,8 +1,8 @@
 #include "grid/panes/captionrow.h"
 
-#include "ui/colours.h"
 #include "ui/controls/find.h"
-#include "ui/icons.h"
+#include "ui/looks/colours.h"
+#include "ui/looks/icons.h"
 #include "util/text/replace.h"
 
 #include <QHBoxLayout>

@@ -1,7 +1,7 @@
 #include "grid/panes/paneframe.h"
 
 #include "ui/controls/find.h"
-#include "ui/twips.h"
+#include "ui/looks/twips.h"
 
 #include <QEvent>
 

@@ -1,8 +1,8 @@
 #include "grid/panes/picturespane.h"
 
 #include "db/currenterror.h"
-#include "db/fields.h"
-#include "db/rights.h"
+#include "db/tables/fields.h"
+#include "db/users/rights.h"
 #include "ui/controls/find.h"
 #include "ui/controls/tabstrip.h"
 #include "ui/grid/gridcontrol.h"

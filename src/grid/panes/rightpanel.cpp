@@ -1,7 +1,7 @@
 #include "grid/panes/rightpanel.h"
 
 #include "db/passwords.h"
-#include "db/rights.h"
+#include "db/users/rights.h"
 #include "grid/columns/columnlookup.h"
 #include "ui/grid/celltext.h"
 #include "ui/grid/gridcontrol.h"

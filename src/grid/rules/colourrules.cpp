@@ -1,10 +1,10 @@
 #include "grid/rules/colourrules.h"
 
-#include "db/recordcondition.h"
+#include "db/formulas/recordcondition.h"
 #include "grid/columns/columnlookup.h"
 #include "grid/rules/rulecolumn.h"
-#include "ui/colours.h"
 #include "ui/grid/gridcontrol.h"
+#include "ui/looks/colours.h"
 #include "util/values/number.h"
 
 #include <QStringList>

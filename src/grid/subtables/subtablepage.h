@@ -1,12 +1,12 @@
 #pragma once
 
-#include "grid/gridrecordview.h"
+#include "db/queries/subtablequery.h"
+#include "db/settings/subtabledefinition.h"
+#include "grid/columns/gridrecordview.h"
 #include "grid/opentable.h"
 #include "grid/panes/problemlabel.h"
+#include "grid/panes/tablerows.h"
 #include "grid/rules/totals.h"
-#include "grid/subtables/subtabledefinition.h"
-#include "grid/subtables/subtablequery.h"
-#include "grid/tablerows.h"
 #include "ui/grid/gridcontrol.h"
 
 #include <QLabel>

@@ -2,9 +2,9 @@
 
 #include "db/cdb.h"
 #include "db/dictionary.h"
-#include "db/fields.h"
-#include "db/tables.h"
-#include "grid/subtables/subtabledefinition.h"
+#include "db/settings/subtabledefinition.h"
+#include "db/tables/fields.h"
+#include "db/tables/tables.h"
 #include "grid/subtables/subtablepage.h"
 #include "ui/controls/find.h"
 #include "ui/controls/tabstrip.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "db/host.h"
+#include "db/recordview.h"
 #include "grid/opentable.h"
 
 #include <QWidget>

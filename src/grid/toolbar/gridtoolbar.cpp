@@ -1,10 +1,10 @@
 #include "grid/toolbar/gridtoolbar.h"
 
 #include "db/cdb.h"
-#include "grid/toolbar/gridcommands.h"
+#include "grid/table/commands/gridcommands.h"
 #include "ui/controls/toolbar.h"
-#include "ui/icons.h"
-#include "ui/tags.h"
+#include "ui/looks/icons.h"
+#include "ui/looks/tags.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/files/paths.h"
 #include "util/text/numbers.h"

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "db/queries/levelfield.h"
+#include "db/settings/treelevels.h"
 #include "grid/opentable.h"
-#include "grid/tree/levelfield.h"
-#include "grid/tree/treelevels.h"
 
 #include <QWidget>
 

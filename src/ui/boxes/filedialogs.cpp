@@ -1,7 +1,7 @@
 #include "ui/boxes/filedialogs.h"
 
 #include "ui/boxes/thumbnails.h"
-#include "ui/colours.h"
+#include "ui/looks/colours.h"
 #include "ui/windows/pointer.h"
 #include "util/files/paths.h"
 

@@ -1,6 +1,6 @@
 #include "ui/boxes/frmmsgbox.h"
 
-#include "ui/fonts.h"
+#include "ui/looks/fonts.h"
 #include "ui/windows/formposition.h"
 #include "util/text/replace.h"
 

@@ -3,7 +3,7 @@
 #include "ui/controls/find.h"
 #include "ui/controls/memobox.h"
 #include "ui/controls/value.h"
-#include "ui/fonts.h"
+#include "ui/looks/fonts.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>

@@ -1,6 +1,6 @@
 #include "ui/boxes/thumbnails.h"
 
-#include "ui/drawnicon.h"
+#include "ui/looks/drawnicon.h"
 
 #include <QFileDialog>
 #include <QFileIconProvider>

@@ -2,7 +2,7 @@
 
 #include "ui/controls/find.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/tags.h"
+#include "ui/looks/tags.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "ui/controls/find.h"
 
-#include "ui/tags.h"
+#include "ui/looks/tags.h"
 #include "util/text/patterns.h"
 
 #include <QMetaObject>

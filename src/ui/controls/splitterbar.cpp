@@ -1,7 +1,7 @@
 #include "ui/controls/splitterbar.h"
 
-#include "ui/colours.h"
-#include "ui/twips.h"
+#include "ui/looks/colours.h"
+#include "ui/looks/twips.h"
 
 #include <QKeyEvent>
 #include <QMouseEvent>

@@ -1,6 +1,6 @@
 #include "ui/controls/toolbar.h"
 
-#include "ui/tags.h"
+#include "ui/looks/tags.h"
 #include "util/values/number.h"
 
 #include <QAction>

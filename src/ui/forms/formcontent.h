@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/services/regstore.h"
+#include "util/machine/regstore.h"
 
 #include <QString>
 #include <QWidget>

@@ -1,8 +1,8 @@
 #include "ui/forms/requiredfields.h"
 
-#include "ui/colours.h"
 #include "ui/controls/find.h"
 #include "ui/controls/value.h"
+#include "ui/looks/colours.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
 #include "util/values/value.h"

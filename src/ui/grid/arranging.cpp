@@ -1,7 +1,7 @@
 #include "ui/grid/arranging.h"
 
 #include "ui/grid/gridparts.h"
-#include "ui/twips.h"
+#include "ui/looks/twips.h"
 
 #include <QKeyEvent>
 

@@ -1,9 +1,9 @@
 #include "ui/grid/cellpainter.h"
 
-#include "ui/colours.h"
 #include "ui/grid/celltext.h"
 #include "ui/grid/drawtext.h"
 #include "ui/grid/gridparts.h"
+#include "ui/looks/colours.h"
 #include "util/values/value.h"
 
 #include <QPainter>

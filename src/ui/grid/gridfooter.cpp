@@ -1,8 +1,8 @@
 #include "ui/grid/gridfooter.h"
 
-#include "ui/colours.h"
 #include "ui/grid/drawtext.h"
 #include "ui/grid/gridparts.h"
+#include "ui/looks/colours.h"
 
 #include <QMouseEvent>
 #include <QPainter>

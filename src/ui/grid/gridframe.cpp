@@ -3,7 +3,7 @@
 #include "ui/grid/gridheader.h"
 #include "ui/grid/gridparts.h"
 #include "ui/grid/gridselectors.h"
-#include "ui/twips.h"
+#include "ui/looks/twips.h"
 
 #include <QApplication>
 #include <QScopedValueRollback>

@@ -1,10 +1,10 @@
 #include "ui/grid/gridheader.h"
 
-#include "ui/colours.h"
 #include "ui/grid/arranging.h"
 #include "ui/grid/drawtext.h"
 #include "ui/grid/gridparts.h"
-#include "ui/twips.h"
+#include "ui/looks/colours.h"
+#include "ui/looks/twips.h"
 
 #include <QMouseEvent>
 #include <QPainter>

@@ -1,6 +1,6 @@
 #include "ui/grid/gridcontrol.h"
 #include "ui/grid/gridparts.h"
-#include "ui/twips.h"
+#include "ui/looks/twips.h"
 
 #include <QEvent>
 #include <QHeaderView>

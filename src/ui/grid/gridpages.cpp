@@ -3,7 +3,7 @@
 #include "ui/grid/drawtext.h"
 #include "ui/grid/gridheader.h"
 #include "ui/grid/gridparts.h"
-#include "ui/twips.h"
+#include "ui/looks/twips.h"
 
 #include <QPainter>
 

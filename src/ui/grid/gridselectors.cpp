@@ -1,7 +1,7 @@
 #include "ui/grid/gridselectors.h"
 
 #include "ui/grid/gridparts.h"
-#include "ui/twips.h"
+#include "ui/looks/twips.h"
 
 #include <QMouseEvent>
 #include <QPainter>

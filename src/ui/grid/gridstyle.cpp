@@ -1,6 +1,6 @@
 #include "ui/grid/gridstyle.h"
 
-#include "ui/colours.h"
+#include "ui/looks/colours.h"
 
 using namespace Qt::StringLiterals;
 

@@ -1,8 +1,8 @@
 #include "ui/grid/grouparea.h"
 
-#include "ui/colours.h"
 #include "ui/grid/gridheader.h"
 #include "ui/grid/gridparts.h"
+#include "ui/looks/colours.h"
 
 #include <QMouseEvent>
 #include <QPainter>

@@ -1,6 +1,6 @@
 #include "ui/typing/typingaids.h"
 
-#include "ui/tags.h"
+#include "ui/looks/tags.h"
 #include "util/messages.h"
 #include "util/text/replace.h"
 #include "util/values/number.h"

@@ -1,7 +1,7 @@
 #include "ui/windows/application.h"
 
-#include "ui/icons.h"
-#include "ui/outlinedstyle.h"
+#include "ui/looks/icons.h"
+#include "ui/looks/outlinedstyle.h"
 #include "ui/windows/appwindow.h"
 #include "ui/windows/heldinput.h"
 #include "util/messages.h"

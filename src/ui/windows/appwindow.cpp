@@ -1,6 +1,6 @@
 #include "ui/windows/appwindow.h"
 
-#include "ui/twips.h"
+#include "ui/looks/twips.h"
 #include "ui/windows/heldinput.h"
 #include "ui/windows/loadedwindows.h"
 

@@ -1,6 +1,6 @@
 #include "ui/windows/formposition.h"
 
-#include "ui/twips.h"
+#include "ui/looks/twips.h"
 
 #include <QGuiApplication>
 #include <QScreen>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "ui/services/regstore.h"
 #include "ui/windows/appwindow.h"
+#include "util/machine/regstore.h"
 
 #include <optional>
 

@@ -1,7 +1,7 @@
 #include "db/practice.h"
-#include "grid/mygrid.h"
+#include "grid/table/mygrid.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/tags.h"
+#include "ui/looks/tags.h"
 
 using namespace Qt::StringLiterals;
 

@@ -2,11 +2,11 @@
 #include "grid/columns/columnstate.h"
 #include "grid/columns/fieldcolumns.h"
 #include "grid/columns/layoutstore.h"
-#include "grid/mygrid.h"
+#include "grid/table/mygrid.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/services/regstore.h"
-#include "ui/tags.h"
+#include "ui/looks/tags.h"
 #include "ui/windows/appwindow.h"
+#include "util/machine/regstore.h"
 
 #include <QFile>
 #include <QTableView>

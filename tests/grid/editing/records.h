@@ -1,9 +1,9 @@
 #pragma once
 
 #include "db/messagelog.h"
-#include "grid/mygrid.h"
 #include "grid/patients.h"
-#include "grid/toolbar/gridcommands.h"
+#include "grid/table/commands/gridcommands.h"
+#include "grid/table/mygrid.h"
 #include "ui/grid/gridcontrol.h"
 
 #include <QCoreApplication>

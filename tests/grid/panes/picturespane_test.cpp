@@ -1,6 +1,6 @@
 #include "data/recordset.h"
 #include "db/practice.h"
-#include "grid/mygrid.h"
+#include "grid/table/mygrid.h"
 
 #include <QBuffer>
 #include <QFile>

@@ -1,7 +1,7 @@
 #include "grid/panes/rightpanel.h"
 
 #include "db/practice.h"
-#include "grid/mygrid.h"
+#include "grid/table/mygrid.h"
 #include "ui/grid/gridcontrol.h"
 
 #include <QCheckBox>

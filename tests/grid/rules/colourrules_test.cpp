@@ -1,7 +1,7 @@
 #include "grid/rules/colourrules.h"
 
 #include "grid/shownrows.h"
-#include "ui/colours.h"
+#include "ui/looks/colours.h"
 
 using namespace Qt::StringLiterals;
 

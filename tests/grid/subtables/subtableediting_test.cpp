@@ -1,4 +1,4 @@
-#include "db/formstate.h"
+#include "db/rows/formstate.h"
 #include "grid/editing/records.h"
 #include "grid/subtables/subtablespane.h"
 #include "sql/fieldtypes.h"

@@ -1,10 +1,10 @@
 #include "grid/subtables/subtablespane.h"
 
-#include "db/tables.h"
-#include "grid/mygrid.h"
+#include "db/queries/subtablequery.h"
+#include "db/settings/subtabledefinition.h"
+#include "db/tables/tables.h"
 #include "grid/patients.h"
-#include "grid/subtables/subtabledefinition.h"
-#include "grid/subtables/subtablequery.h"
+#include "grid/table/mygrid.h"
 #include "ui/controls/tabstrip.h"
 #include "ui/grid/gridcontrol.h"
 

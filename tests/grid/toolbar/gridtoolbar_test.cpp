@@ -2,7 +2,7 @@
 
 #include "db/practice.h"
 #include "grid/gridhost.h"
-#include "ui/tags.h"
+#include "ui/looks/tags.h"
 
 #include <QToolButton>
 

@@ -2,7 +2,7 @@
 #include "ui/controls/statusbar.h"
 #include "ui/controls/toolbar.h"
 #include "ui/controls/treebox.h"
-#include "ui/tags.h"
+#include "ui/looks/tags.h"
 
 #include <QCoreApplication>
 #include <QMouseEvent>

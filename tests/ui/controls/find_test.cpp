@@ -8,7 +8,7 @@
 #include "ui/controls/value.h"
 #include "ui/forms/formcontent.h"
 #include "ui/forms/requiredfields.h"
-#include "ui/tags.h"
+#include "ui/looks/tags.h"
 #include "util/messages.h"
 #include "util/values/date.h"
 

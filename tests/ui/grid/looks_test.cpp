@@ -1,5 +1,5 @@
 #include "ui/grid/gridhost.h"
-#include "ui/twips.h"
+#include "ui/looks/twips.h"
 
 #include <QApplication>
 #include <QDateTime>

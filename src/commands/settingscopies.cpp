@@ -1,0 +1,74 @@
+#include "commands/settingscopies.h"
+
+#include "db/cdb.h"
+#include "db/choices.h"
+#include "db/host.h"
+#include "db/users/rights.h"
+#include "db/users/signin.h"
+#include "util/messages.h"
+#include "util/text/quote.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// What only the target has stays.
+void CopySettings(CDb& db, int sourceId, int targetId) {
+    if (sourceId == targetId)
+        return;
+    const QString source = QString::number(sourceId);
+    const QString name = u"%1 & MID(SettingName, %2)"_s.arg(QuoteValue(QString::number(targetId)))
+                             .arg(source.size() + 1);
+    const QString rows =
+        u" FROM tblSettings WHERE SettingName LIKE "_s + QuoteValue(source + u".%"_s);
+    db.Con().Execute(u"DELETE FROM tblSettings WHERE SettingName IN (SELECT "_s + name + rows +
+                     u')');
+    db.Con().Execute(u"INSERT INTO tblSettings (SettingName, SettingValue) SELECT "_s + name +
+                     u", SettingValue"_s + rows);
+}
+
+void CopyAsChosen(CDb& db, const QString& sourceUser) {
+    const std::vector<Account> accounts = GetAccounts();
+    ChecklistChoice choice{.title = u"Копировать все настройки"_s,
+                           .descriptions = {u"Выберите пользователей, которым копировать все "
+                                            u"настройки, содержащиеся в БД, пользователя:"_s,
+                                            u"Список целевых пользователей:"_s},
+                           .userName = sourceUser.isEmpty() ? db.UserName() : sourceUser};
+    for (const Account& account : accounts)
+        choice.items += account.name;
+    const std::optional<Checked> chosen = Host::Installed().ChooseChecked(choice);
+    if (!chosen || chosen->items.empty())
+        return;
+    const auto source = std::ranges::find(accounts, chosen->userName, &Account::name);
+    if (source == accounts.end())
+        return;
+
+    QStringList targets;
+    Transaction transaction(db.Con());
+    for (const int item : chosen->items) {
+        CopySettings(db, source->id, accounts.at(item).id);
+        targets += accounts.at(item).name;
+    }
+    transaction.Commit();
+    db.RefreshDictionary();
+    Messages::Installed().ShowMessage(
+        u"Все настройки пользователя '%1', содержащиеся в БД, были успешно откопированы "
+        u"пользователям: '%2'."_s.arg(source->name, targets.join(u';')),
+        Messages::Icon::Information);
+}
+
+}  // namespace
+
+void CopyAllSettingsToOtherUser(const QString& sourceUser) {
+    CDb& db = CDb::Instance();
+    // Rights are among the settings.
+    if (!IsAdministrator())
+        return;
+    try {
+        CopyAsChosen(db, sourceUser);
+    } catch (const DbError& error) {
+        Messages::Installed().ShowErrorMessage(u"CopyAllSettingsToOtherUser"_s, error);
+    }
+}

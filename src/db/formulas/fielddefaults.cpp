@@ -1,0 +1,58 @@
+#include "db/formulas/fielddefaults.h"
+
+#include "db/cdb.h"
+#include "db/currenterror.h"
+#include "db/formulas/formulas.h"
+#include "db/tables/tables.h"
+#include "sql/sqlname.h"
+#include "util/text/match.h"
+#include "util/values/clock.h"
+#include "util/values/value.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// One more than the number in the row that the order puts last; 1 in an empty table.
+QString NextNumber(const QString& table, const QString& field, const QString& order) {
+    return Quietly(QString(), [&] {
+        const QVariant last =
+            CDb::Instance().Con().QueryValue(u"SELECT TOP 1 %1 FROM %2 ORDER BY %3 DESC"_s.arg(
+                QuoteName(field), QuoteName(GetBaseTable(table)), order));
+        return QString::number(last.toLongLong() + 1);
+    });
+}
+
+struct Keyword {
+    QString word;
+    QString (*value)(const QString& table, const QString& field);
+};
+
+const std::vector<Keyword>& Keywords() {
+    using Text = const QString&;
+    static const std::vector<Keyword> keywords = {
+        {u"Текущая дата"_s, [](Text, Text) { return Values::Now().toString(u"dd.MM.yyyy"_s); }},
+        {u"Текущее время"_s, [](Text, Text) { return Values::Now().toString(u"HH:mm:ss"_s); }},
+        {u"Текущая дата и время"_s,
+         [](Text, Text) { return Values::Now().toString(u"dd.MM.yyyy HH:mm:ss"_s); }},
+        {u"Текущий пользователь"_s, [](Text, Text) { return CDb::Instance().UserName(); }},
+        {u"Предыдущее плюс один"_s,
+         [](Text table, Text field) { return NextNumber(table, field, u"ID"_s); }},
+        {u"Максимальное плюс один"_s,
+         [](Text table, Text field) { return NextNumber(table, field, QuoteName(field)); }},
+    };
+    return keywords;
+}
+
+}  // namespace
+
+QString GetDefaultValue(const QString& table, const QString& field, const RecordView* view) {
+    const QString value = CDb::Instance().GetDbSetting(table + u'.' + field + u".DefaultValue"_s);
+    for (const Keyword& keyword : Keywords()) {
+        if (value == keyword.word)
+            return keyword.value(table, field);
+    }
+    if (StartsWith(value, u"FORMULA:") || StartsWith(value, u"Формула:"))
+        return EvaluateFormula(value, table, {.view = view}).value;
+    return value;
+}

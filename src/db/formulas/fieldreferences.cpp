@@ -1,0 +1,199 @@
+#include "db/formulas/fieldreferences.h"
+
+#include "db/cdb.h"
+#include "db/currenterror.h"
+#include "db/host.h"
+#include "db/passwords.h"
+#include "db/statements.h"
+#include "db/tables/fields.h"
+#include "db/tables/tables.h"
+#include "sql/fieldtypes.h"
+#include "sql/references.h"
+#include "util/text/parts.h"
+#include "util/text/quote.h"
+#include "util/values/number.h"
+#include "util/values/value.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString Literal(const QVariant& value, int type, bool forStoring = false) {
+    return ToDbLiteral(value, type, forStoring ? u"NULL" : u"0");
+}
+
+QVariant FirstLine(const QVariant& value) {
+    return value.typeId() == QMetaType::QString
+               ? TrimAtAnyOf(value.toString(), true, {u"\r"_s, u"\n"_s})
+               : value;
+}
+
+bool HasRow(Recordset* rows) {
+    return RecordsetIsOpen(rows) && !rows->Bof() && !rows->Eof();
+}
+
+std::optional<ViewField> FieldOfRow(Recordset* rows, const QString& name) {
+    const int index = HasRow(rows) ? rows->FieldIndex(name) : -1;
+    if (index < 0 || IsPasswordField(rows->Fields(index)))
+        return {};
+    const Field& field = rows->Fields(index);
+    return ViewField{.dataField = field.Name(), .value = field.Value(), .type = field.Type()};
+}
+
+/// The view may know more of its record than the rows behind it, and less.
+std::optional<ViewField> FieldOf(const RecordView& view, const QString& name) {
+    // A form that adds a record stands on another one meanwhile.
+    const bool isElsewhere =
+        view.IsAddingRow() && view.Rows() && view.Rows()->EditMode() != Recordset::NewRow;
+    std::optional<ViewField> field = view.FindField(name);
+    if (!field && !isElsewhere)
+        field = FieldOfRow(view.Rows(), name);
+    return field ? field : view.FindFieldByCaption(name);
+}
+
+std::optional<QString> ConstantOrField(const QString& name, const FieldReferenceOptions& options) {
+    const QString constant = CDb::Instance().GetGlobalConstant(name);
+    if (!constant.isEmpty())
+        return options.plainText ? constant : QuoteValue(constant);
+    const RecordView* context =
+        options.context ? options.context : Host::Installed().GetCurrentGrid();
+    const std::optional<ViewField> field = context ? FieldOf(*context, name) : std::nullopt;
+    if (!field)
+        return {};
+    return options.plainText ? Values::ToText(field->value)
+                             : Literal(field->value, field->type, options.forStoring);
+}
+
+std::optional<QString> FieldOfTable(const Reference& reference,
+                                    const FieldReferenceOptions& options) {
+    const RecordView* view = GetViewOfTable(reference.table, options.context);
+    if (!view)
+        return options.plainText ? QString() : u"NULL"_s;
+    const std::optional<ViewField> field = FieldOf(*view, reference.field);
+    if (!field)
+        return {};
+    const QVariant value = FirstLine(field->value);
+    return options.plainText ? Values::ToText(value)
+                             : Literal(value, field->type, options.forStoring);
+}
+
+/// A literal that may be joined to others with "&". Nothing without an open view.
+std::optional<QString> PartOfText(const Reference& reference, const RecordView* view) {
+    if (!view || !view->HasFields())
+        return {};
+    const std::optional<ViewField> field = FieldOf(*view, reference.field);
+    if (!field)
+        return QString();
+    const QString literal = Literal(FirstLine(field->value), field->type);
+    const bool isNumber = Values::ReadNumber(literal).has_value();
+    return reference.besideAmpersand && isNumber ? QuoteValue(literal) : literal;
+}
+
+}  // namespace
+
+const RecordView* GetViewOfTable(const QString& table, const RecordView* context) {
+    if (context && (context->DbTable() == table || context->DbTable() == PairName(table)))
+        return context;
+    Host& host = Host::Installed();
+    const RecordView* grid = host.GetGridByDbTable(table);
+    return grid ? grid : host.GetGridByDbTable(PairName(table));
+}
+
+QString SubstituteRecordValues(const QString& text, const RecordView* view) {
+    return Guarded(QString(), [&] {
+        if (!view || !(view->IsAddingRow() || HasRow(view->Rows())))
+            return QString();
+        const auto valueOf = [&](const Reference& reference) -> std::optional<QString> {
+            if (!reference.table.isEmpty())
+                return {};
+            const QString footer = reference.FooterField();
+            const auto field = FieldOf(*view, footer.isEmpty() ? reference.field : footer);
+            if (!field)
+                return {};
+            return Literal(footer.isEmpty() ? field->value : field->footer, field->type);
+        };
+        return SubstituteReferences(text, valueOf, {.unresolvedEnds = true});
+    });
+}
+
+QString SubstituteTableFieldValues(const QString& text, const RecordView* context) {
+    return SubstituteReferences(text, [&](const Reference& reference) -> std::optional<QString> {
+        const RecordView* view = reference.table.isEmpty() || !reference.isOwnWord
+                                     ? nullptr
+                                     : GetViewOfTable(reference.table, context);
+        if (!view)
+            return {};
+        const std::optional<ViewField> field = FieldOf(*view, reference.field);
+        if (!field)
+            throw DbError::NoField(reference.field);
+        return Literal(field->value, field->type);
+    });
+}
+
+QString SubstituteRecordsetValues(const QString& text, Recordset* rows) {
+    return Guarded(text, [&] {
+        if (text.trimmed().isEmpty())
+            return QString();
+        if (IsEnclosedOnce(text, u"[", u"]")) {
+            const auto field = FieldOfRow(rows, text.sliced(1).chopped(1));
+            return field ? VarToText(field->value, {}, true) : text;
+        }
+        const auto valueOf = [&](const Reference& reference) -> std::optional<QString> {
+            const bool isNumber = Values::ReadNumber(reference.field).has_value();
+            if (!reference.table.isEmpty() || isNumber)
+                return {};
+            const auto field = FieldOfRow(rows, reference.field);
+            return field ? std::optional(Literal(field->value, field->type)) : std::nullopt;
+        };
+        return SubstituteReferences(text, valueOf, {.unresolvedEnds = true});
+    });
+}
+
+QString ResolveFieldReferences(const QString& text, const FieldReferenceOptions& options) {
+    return Guarded(text, [&] {
+        if (text.trimmed().isEmpty())
+            return QString();
+        const auto valueOf = [&](const Reference& reference) {
+            return reference.table.isEmpty() ? ConstantOrField(reference.field, options)
+                                             : FieldOfTable(reference, options);
+        };
+        const QString resolved =
+            SubstituteReferences(text, valueOf,
+                                 {.brackets = ReferenceBrackets::Angle,
+                                  .plainText = options.plainText,
+                                  .unresolved = options.forStoring ? u"NULL"_s : QString()});
+        return options.plainText ? resolved : RepairSubstitutedSql(resolved);
+    });
+}
+
+QString ResolveRecordFieldReferences(const QString& text, const ViewOfField& viewOf) {
+    return Guarded(text, [&] {
+        if (text.trimmed().isEmpty())
+            return QString();
+        const bool namesTables = std::ranges::any_of(
+            FindReferences(text), [](const Reference& each) { return !each.table.isEmpty(); });
+        const auto valueOf = [&](const Reference& reference) -> std::optional<QString> {
+            if (namesTables)
+                // The engine reads plain names as columns then.
+                return reference.table.isEmpty()
+                           ? std::nullopt
+                           : std::optional(PartOfText(reference, GetViewOfTable(reference.table))
+                                               .value_or(u"NULL"_s));
+            return PartOfText(reference, viewOf
+                                             ? viewOf(reference.field)
+                                             : Host::Installed().GetGridByField(reference.field));
+        };
+        return SubstituteReferences(text, valueOf, {.unresolvedEnds = !namesTables});
+    });
+}
+
+QString GetSourceFieldValue(const RecordView* view, const QString& field, bool asLiteral) {
+    return Quietly(QString(), [&] {
+        const auto found = view && !field.isEmpty() ? FieldOf(*view, field) : std::nullopt;
+        if (!found)
+            return QString();
+        return asLiteral ? Literal(found->value, found->type) : Values::ToText(found->value);
+    });
+}

@@ -1,0 +1,88 @@
+#include "db/cdb.h"
+#include "db/currenterror.h"
+#include "db/host.h"
+#include "db/openingscreen.h"
+#include "db/settings/cleanup.h"
+#include "db/statements.h"
+#include "db/tables/fields.h"
+#include "sql/dateliterals.h"
+#include "util/messages.h"
+#include "util/values/clock.h"
+
+#include <QRandomGenerator>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Values that older versions wrote in a form that reads no more.
+const QStringView spoiledSettings[] = {
+    // Not "Phone=900 2ndPhone=900".
+    u"SettingName LIKE '%GridColWidth' AND SettingValue LIKE '%[0-9] [0-9]%' AND "
+    u"SettingValue NOT LIKE '%=%'",
+    u"SettingName LIKE '%FiltersGridCollWidth' AND "
+    u"SettingValue LIKE '[0-9][0-9][0-9] [0-9][0-9][0-9] %'",
+    u"SettingName = 'DoCompact'",
+};
+
+/// What nobody reads any more. Harmless, so one close in five looks for it.
+const QStringView outdatedSettings[] = {
+    u"SettingName LIKE '%[_]Tmp%'",
+    u"SettingName LIKE '%.ExportFileFormula'",
+    u"SettingName LIKE '%.MenuFullString'",
+    u"SettingName LIKE '%.ShowTree'",
+    u"SettingName LIKE 'VisibleTabs%'",
+    u"SettingName LIKE '%.ColOrder'",
+    u"SettingName LIKE '%.ColWidth'",
+    u"SettingName LIKE '%.ColVisible'",
+    u"SettingName = '-1.VisibleTabs'",
+    u"SettingName LIKE '[0-9].FloatingEditor' OR SettingName LIKE '[0-9][0-9].FloatingEditor'",
+    u"SettingName LIKE '%.GridColOrder' AND SettingValue LIKE '[0-9] [0-9]%'",
+    u"SettingName LIKE '%GridRowHeight' AND SettingValue = '225'",
+    u"SettingName LIKE '%.ToolbarCaptionsVisible' AND SettingValue = '0'",
+};
+
+void CleanSettings() {
+    const auto clean = [](const auto& conditions) {
+        for (const QStringView condition : conditions)
+            ExecuteSettingsCleanup(u"DELETE FROM tblSettings WHERE "_s + condition.toString());
+    };
+    if (QRandomGenerator::global()->bounded(5) == 0)
+        clean(outdatedSettings);
+    clean(spoiledSettings);
+}
+
+void StampSignOut(int userId) {
+    if (FieldExistsInTable(u"tblUsers"_s, u"LastLogoutTime"_s))
+        ExecuteSql(u"UPDATE tblUsers SET LastLogoutTime = %1 WHERE ID = %2"_s.arg(
+            ToSqlDateTimeLiteral(Values::Now(), u'#', true), QString::number(userId)));
+}
+
+}  // namespace
+
+void CDb::CloseConnection(bool clearStatus) {
+    if (!IsOpen())
+        return;
+    OpeningScreen& screen = OpeningScreen::Installed();
+    // Whoever was refused has opened nothing and leaves no trace.
+    if (m_isEntered) {
+        Step([&] { screen.CloseTables(); });
+        StampSignOut(UserID());
+        CleanSettings();
+        LeaveDatabase();
+    }
+    m_con.Close();
+    m_permissions = {};
+    m_multiuser = false;
+    m_updatesHistoryOn = false;
+    SetNoUser();
+
+    Step([&] {
+        screen.ReviewMenuItems();
+        screen.RefreshStatusBarPanels();
+        Host::Installed().SetTotalsText({});
+        Host::Installed().SetStatusPanel(u"DatabaseSize"_s, {});
+    });
+    if (clearStatus)
+        Messages::Installed().ShowStatus({});
+}

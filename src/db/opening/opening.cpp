@@ -1,0 +1,187 @@
+#include "data/dbfile.h"
+#include "data/presence.h"
+#include "db/cdb.h"
+#include "db/host.h"
+#include "db/opening/knowndatabases.h"
+#include "db/openingscreen.h"
+#include "db/tables/tables.h"
+#include "db/upkeep/structurecheck.h"
+#include "db/upkeep/upgrade.h"
+#include "db/upkeep/versions.h"
+#include "db/users/accounts.h"
+#include "db/users/rights.h"
+#include "db/users/signin.h"
+#include "util/files/paths.h"
+#include "util/files/tempfiles.h"
+#include "util/messages.h"
+#include "util/values/number.h"
+
+#include <QFileInfo>
+#include <QScopedValueRollback>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool IsOn(const QString& switchValue) {
+    return Values::Val(switchValue) != 0;
+}
+
+void Tell(const QString& text, Messages::Icon icon) {
+    Messages::Installed().ShowMessage(text, icon);
+}
+
+QString ChooseFile(const CDb& db) {
+    const QString path = OpeningScreen::Installed().ChooseDatabase();
+    if (path.isEmpty() || !db.IsOpen() || QFileInfo(path) != QFileInfo(db.DbName()))
+        return path;
+    Tell(u"Данная база данных уже открыта"_s, Messages::Icon::Information);
+    return {};
+}
+
+QString LastFile() {
+    if (Host::Installed().GetRegSetting(u"DBMS"_s, {}) == Connection::serverEngine)
+        Tell(u"Работа с MS SQL Server пока не поддерживается. Будет открыт файл базы данных."_s,
+             Messages::Icon::Information);
+    return GetDatabasePath();
+}
+
+void RequireAdministrator() {
+    if (!TableExists(u"tblUsers"_s))
+        CreateUsersTable();
+    const bool hasNobody = GetAccounts().empty();
+    const QString added = AddMissingAdministrator();
+    // Other users need not learn how to become administrators.
+    if (hasNobody && !added.isEmpty())
+        Tell(NewAdministratorText(added), Messages::Icon::Information);
+}
+
+std::optional<CDb::User> SignIn(const std::optional<CDb::User>& known) {
+    RequireAdministrator();
+    std::optional<CDb::User> user = known ? FindSameUser(*known) : std::nullopt;
+    if (!user)
+        user = OpeningScreen::Installed().SignIn();
+    if (user) {
+        RecordSignIn(*user);
+        DeleteTempFiles();
+    }
+    return user;
+}
+
+}  // namespace
+
+void CDb::ConnectToDb(const Opening& opening) {
+    // The sign-in window lets other events run.
+    if (m_isConnecting)
+        return;
+    const QScopedValueRollback connecting(m_isConnecting, true);
+    int step = 1;
+    try {
+        const QString path = opening.showDialog       ? ChooseFile(*this)
+                             : opening.path.isEmpty() ? LastFile()
+                                                      : FromStoredPath(opening.path);
+        if (path.isEmpty())
+            return;
+        DbFile::RequireOurs(path);
+        OpenFile(path, opening.user, step);
+    } catch (const std::exception& error) {
+        Messages::Installed().ShowErrorMessage(u"CDb.ConnectToDb line "_s + QString::number(step),
+                                               error);
+        // A file that can't be opened is no reason to close the other one.
+        if (step > 1)
+            CloseConnection();
+        Messages::Installed().ShowStatus(u"Готово"_s);
+    }
+}
+
+/// `step` tells error reports how far it came.
+void CDb::OpenFile(const QString& path, const std::optional<User>& knownUser, int& step) {
+    OpeningScreen& screen = OpeningScreen::Installed();
+    const auto refuse = [&] {
+        CloseConnection();
+        Host::Installed().ExitApp(false);
+    };
+
+    step = 2;
+    screen.ShowProgressStep(u"Открытие базы данных..."_s);
+    CloseConnection();
+
+    step = 4;
+    m_engine = Engine::File;
+    m_con.Open(path);
+    screen.RefreshStatusBarPanels();
+
+    step = 7;
+    screen.ShowProgressStep(u"Обновление словаря..."_s);
+    if (!CheckAppTitle({u"tblMain"_s, u"tblSettings"_s}))
+        return CloseConnection(true);
+    step = 8;
+    if (!CheckAppVersion())
+        return refuse();
+
+    step = 9;
+    // At once: while this user types his password, others may enter.
+    if (m_con.Users().FirstHere())
+        ForgetLostUsers();
+    if (UpgradeDbStructure())
+        RefreshDictionary();
+    step = 10;
+    if (!TableExists(u"qdfMain"_s))
+        ReCreateView(u"qdfMain"_s, u"tblMain"_s);
+
+    step = 11;
+    // Without an answer nobody gets in: the default would let him in as administrator.
+    m_multiuser = IsOn(ReadOwnSetting(u"Multiuser"_s));
+    m_updatesHistoryOn = IsOn(ReadOwnSetting(u"UpdatesHistory"_s));
+
+    step = 12;
+    if (m_multiuser) {
+        screen.ShowProgressStep(u"Авторизация..."_s);
+        const std::optional<User> user = SignIn(knownUser);
+        if (!user)
+            return refuse();
+        SetUser(*user);
+    }
+    step = 13;
+    EnterDatabase();
+
+    step = 15;
+    CheckDbStructureWhenDue();
+    step = 16;
+    LoadPermissions();
+
+    step = 18;
+    UpdateDatabaseSize();
+    screen.RefreshStatusBarPanels();
+    step = 19;
+    screen.OpenTables();
+    screen.ReviewMenuItems();
+    step = 21;
+    RememberDatabase(path);
+    Messages::Installed().ShowStatus(u"Готово"_s);
+}
+
+bool CDb::DatabaseIsOpen() {
+    if (IsOpen())
+        return true;
+    const Host& host = Host::Installed();
+    if (!host.IsStarting() && !host.IsClosingTabs() && !m_isConnecting)
+        Tell(
+            u"Отсутствует соединение с базой данных. Необходимо открыть какую-либо вашу БД или "
+            u"демо-БД."_s,
+            Messages::Icon::Warning);
+    Messages::Installed().ShowStatus(u"Готово"_s);
+    return false;
+}
+
+bool CDb::OldVersion() {
+    return IsOpen() && Values::Val(GetOwnSetting(u"DbVersion"_s)) < NewestDbVersion;
+}
+
+bool CDb::KeepPoz() {
+    return IsOn(GetDbSetting(QString::number(UserID()) + u".KeepPoz"_s));
+}
+
+bool CDb::BuildTreeAfterFilters() {
+    return IsOn(GetDbSetting(QString::number(UserID()) + u".BuildTreeAfterFilters"_s));
+}

@@ -1,0 +1,46 @@
+#include "db/queries/subtablequery.h"
+
+#include "db/queries/viewquery.h"
+#include "sql/filtercondition.h"
+#include "sql/sqlname.h"
+
+#include <QRegularExpression>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// "OR ..." adds records that are linked to no one, everything else leaves some out.
+QString WithCondition(const QString& link, const QString& condition) {
+    static const QRegularExpression conjunction(u"^\\s*(AND|OR)\\b"_s,
+                                                QRegularExpression::CaseInsensitiveOption);
+    const QRegularExpressionMatch written = conjunction.match(condition);
+    const QString own = condition.sliced(written.capturedLength()).trimmed();
+    if (own.isEmpty())
+        return link;
+    const bool adds = written.captured(1).compare(u"OR", Qt::CaseInsensitive) == 0;
+    return link + (adds ? u" OR ("_s : u" AND ("_s) + own + u')';
+}
+
+}  // namespace
+
+QString SubTableQuery::Where() const {
+    if (value.isEmpty())
+        return matchesNothing.toString();
+    const QString field = links.table.isEmpty()
+                              ? QuoteName(boundField)
+                              : QuoteName(links.table) + u'.' + QuoteName(links.mainField);
+    return JoinConditions(WithCondition(field + u" = "_s + value, addCondition), recordRules);
+}
+
+QString SubTableQuery::Sql() const {
+    QString from = u"* FROM "_s + QuoteName(table);
+    if (!links.table.isEmpty())
+        from = u"%1.*, %2.* FROM %2 INNER JOIN %1 ON %1.%3 = %2.%4"_s.arg(
+            QuoteName(table), QuoteName(links.table), QuoteName(boundField),
+            QuoteName(links.boundField));
+    QString sql = u"SELECT "_s + from + u" WHERE "_s + Where();
+    if (const QString order = ViewQuery{.sort = sort, .key = key}.OrderBy(); !order.isEmpty())
+        sql += u" ORDER BY "_s + order;
+    return sql;
+}

@@ -1,0 +1,73 @@
+#include "db/queries/viewquery.h"
+
+#include "sql/sqlname.h"
+#include "sql/sqltext.h"
+
+#include <QStringList>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// What binds looser than AND, outside literals.
+bool OffersChoice(const QString& condition) {
+    const SqlText text(condition);
+    for (size_t i = 0; i < text.Size(); ++i) {
+        for (const QStringView word : {u"OR", u"XOR", u"EQV", u"IMP"}) {
+            if (text.IsWord(i, word))
+                return true;
+        }
+    }
+    return false;
+}
+
+QString Bracketed(const QString& condition) {
+    return OffersChoice(condition) ? u'(' + condition + u')' : condition;
+}
+
+}  // namespace
+
+QString JoinConditions(const QString& first, const QString& second) {
+    if (first.isEmpty() || second.isEmpty())
+        return first + second;
+    return Bracketed(first) + u" AND "_s + Bracketed(second);
+}
+
+QString ViewQuery::Where() const {
+    return JoinConditions(JoinConditions(filters, branch), recordRules);
+}
+
+QString ViewQuery::OrderBy() const {
+    QStringList order;
+    for (const SortField& each : sort)
+        order += QuoteName(each.field) + (each.descending ? u" DESC"_s : QString());
+    if (!key.isEmpty() && std::ranges::find(sort, key, &SortField::field) == sort.end())
+        order += QuoteName(key);
+    return order.join(u", ");
+}
+
+QString ViewQuery::Sql() const {
+    QString sql = u"SELECT * FROM "_s + QuoteName(table);
+    if (const QString where = Where(); !where.isEmpty())
+        sql += u" WHERE "_s + where;
+    if (const QString order = OrderBy(); !order.isEmpty())
+        sql += u" ORDER BY "_s + order;
+    return sql;
+}
+
+std::vector<ViewQuery> ViewQuery::Retries() const {
+    std::vector<ViewQuery> retries;
+    ViewQuery retry = *this;
+    if (!sort.empty()) {
+        retry.sort.clear();
+        retries.push_back(retry);
+    }
+    if (!filters.isEmpty() || !branch.isEmpty()) {
+        retry.filters.clear();
+        retry.branch.clear();
+        retries.push_back(retry);
+    }
+    return retries;
+}

@@ -1,0 +1,122 @@
+#include "db/schema/indexes.h"
+
+#include "db/allornothing.h"
+#include "db/cdb.h"
+#include "db/currenterror.h"
+#include "db/schema/columns.h"
+#include "db/tables/fields.h"
+#include "db/tables/tables.h"
+#include "sql/sqlname.h"
+#include "util/messages.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+std::vector<CatalogueIndex> UniqueIndexes(const QString& table) {
+    using Indexes = std::vector<CatalogueIndex>;
+    return Quietly(Indexes(), [&] {
+        Indexes indexes = CDb::Instance().Cat().Indexes(GetBaseTable(table));
+        std::erase_if(indexes, [](const CatalogueIndex& index) { return !index.unique; });
+        return indexes;
+    });
+}
+
+std::vector<CatalogueIndex> DropIndexesOf(const QString& table, const QString& field) {
+    Catalogue& catalogue = CDb::Instance().Cat();
+    std::vector<CatalogueIndex> indexes = catalogue.Indexes(table);
+    std::erase_if(indexes, [&](const CatalogueIndex& index) {
+        return index.primary || !index.columns.contains(field);
+    });
+    for (const CatalogueIndex& index : indexes)
+        catalogue.DeleteIndex(table, index.name);
+    return indexes;
+}
+
+/// What users call an index: its name tells them something only when it joins several fields.
+QString Described(const QString& name, bool unique) {
+    return (unique ? u"Уникальный индекс"_s : u"Индекс"_s) +
+           (name.contains(u'_') ? u' ' + name : QString());
+}
+
+}  // namespace
+
+std::optional<CatalogueIndex> FindFieldIndex(const QString& table, const QString& field) {
+    const std::vector<CatalogueIndex> indexes = UniqueIndexes(table);
+    const auto index = std::find_if(indexes.rbegin(), indexes.rend(),
+                                    [&](const auto& each) { return each.columns.contains(field); });
+    return index == indexes.rend() ? std::nullopt : std::optional(*index);
+}
+
+bool HasUniqueIndex(const QString& table, const QString& field) {
+    return FindFieldIndex(table, field).has_value();
+}
+
+bool TellsRowsApart(const QString& table, const QString& field) {
+    const StoredField stored = GetStoredField(table, field);
+    return std::ranges::any_of(UniqueIndexes(stored.table), [&](const CatalogueIndex& index) {
+        return index.columns == QStringList(stored.field);
+    });
+}
+
+QStringList GetUniqueIndexFields(const QString& table, bool exceptId) {
+    QStringList fields;
+    for (const CatalogueIndex& index : UniqueIndexes(table))
+        for (const QString& column : index.columns)
+            if (!exceptId || column.compare(u"ID", Qt::CaseInsensitive) != 0)
+                fields += column;
+    return fields;
+}
+
+void AddUniqueIndex(const QString& table, const QStringList& fields) {
+    Connection& connection = CDb::Instance().Con();
+    Transaction transaction(connection);
+    QStringList columns;
+    for (const QString& field : fields) {
+        Require(SetFieldNullable(table, field, true));
+        columns += QuoteName(field);
+    }
+    connection.Execute(u"CREATE UNIQUE INDEX %1 ON %2 (%3) WITH IGNORE NULL"_s.arg(
+        QuoteName(fields.join(u'_')), QuoteName(table), columns.join(u", "_s)));
+    transaction.Commit();
+}
+
+bool CreateUniqueIndex(const QString& table, const QStringList& fields) {
+    Messages& messages = Messages::Installed();
+    messages.ShowStatus(u"Создаем уникальный индекс..."_s, 2);
+    const bool created = Guarded(false, [&] {
+        AddUniqueIndex(table, fields);
+        messages.ShowStatus(Described(fields.join(u'_'), true) + u" успешно создан"_s, 2);
+        return true;
+    });
+    messages.ShowStatus(u"Готово"_s);
+    return created;
+}
+
+bool DeleteIndex(const QString& table, const QString& field) {
+    Messages& messages = Messages::Installed();
+    messages.ShowStatus(u"Удаляем индекс..."_s, 2);
+    std::vector<CatalogueIndex> dropped;
+    const bool deleted = AllOrNothing(u"DeleteIndex"_s, [&] {
+        dropped = DropIndexesOf(table, field);
+        QStringList fields = {field};
+        for (const CatalogueIndex& index : dropped)
+            fields += index.columns;
+        for (const QString& each : fields)
+            if (!HasUniqueIndex(table, each))
+                Require(SetFieldNullable(table, each, false));
+    });
+    if (deleted && !dropped.empty())
+        messages.ShowStatus(
+            Described(dropped.back().name, dropped.back().unique) + u" успешно удален"_s, 2);
+    messages.ShowStatus(u"Готово"_s);
+    return deleted;
+}
+
+void DeleteFieldIndexes(const QString& table, const QString& field) {
+    Transaction transaction(CDb::Instance().Con());
+    DropIndexesOf(table, field);
+    transaction.Commit();
+}

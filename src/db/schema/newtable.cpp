@@ -1,0 +1,20 @@
+#include "db/schema/newtable.h"
+
+#include "db/cdb.h"
+#include "db/currenterror.h"
+
+using namespace Qt::StringLiterals;
+
+void CreateCaptionedTable(const QString& table, const QString& caption,
+                          const std::vector<NewColumn>& columns) {
+    CDb& db = CDb::Instance();
+    QString clauses = u"ID AutoIncrement CONSTRAINT PrimaryKey PRIMARY KEY"_s;
+    for (const NewColumn& column : columns)
+        clauses += u", "_s + column.name + u' ' + column.type;
+    Transaction transaction(db.Con());
+    db.Con().Execute(u"CREATE TABLE %1 (%2)"_s.arg(table, clauses));
+    Require(db.UpdateTableCaption(table, caption));
+    for (const NewColumn& column : columns)
+        Require(db.UpdateFieldCaption(table, column.name, column.caption, true));
+    transaction.Commit();
+}

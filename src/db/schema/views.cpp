@@ -1,0 +1,206 @@
+#include "db/schema/views.h"
+
+#include "db/cdb.h"
+#include "db/currenterror.h"
+#include "db/host.h"
+#include "db/statements.h"
+#include "db/tables/fields.h"
+#include "db/tables/tables.h"
+#include "sql/clauses.h"
+#include "sql/likewildcards.h"
+#include "sql/sqlname.h"
+#include "sql/sqltext.h"
+#include "sql/viewtext.h"
+#include "util/messages.h"
+#include "util/text/quote.h"
+
+#include <algorithm>
+#include <utility>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Those of the view and those of each user.
+void DeleteFieldSettings(const QString& view, const QString& field) {
+    const QString pattern = EscapeLike(view + u'.' + field) + u".%"_s;
+    CDb::Instance().Con().Execute(
+        u"DELETE FROM tblSettings WHERE SettingName LIKE %1 OR SettingName LIKE %2"_s.arg(
+            QuoteValue(pattern), QuoteValue(u"[0-9]%."_s + pattern)));
+}
+
+/// What the views become when a field goes. All texts are settled before the first one is written,
+/// so that nobody waits for a lock while somebody reads a message.
+class FieldRemoval {
+public:
+    /// One column of one view.
+    FieldRemoval(const QString& view, const QString& column) { FromView(view, {}, column); }
+
+    /// A field of a table that is going to be dropped.
+    struct Stored {
+        QString table;
+        QString field;
+    };
+    explicit FieldRemoval(const Stored& dropped) : m_dropped(dropped) {
+        FromAllViews(dropped.table, dropped.field);
+    }
+
+    void Write() const {
+        CDb& db = CDb::Instance();
+        Transaction transaction(db.Con());
+        for (const auto& [view, text] : m_texts)
+            ReplaceView(view, text);
+        for (const auto& [view, column] : m_columns)
+            DeleteFieldSettings(view, column);
+        transaction.Commit();
+        db.RefreshDictionary();
+    }
+
+private:
+    using Columns = std::vector<Jet::ResultColumn>;
+
+    void FromAllViews(const QString& table, const QString& field) {
+        for (const QString& view : m_views)
+            if (TextOf(view).contains(table, Qt::CaseInsensitive))
+                FromView(view, table, field);
+    }
+
+    /// Without a table the view's own column goes.
+    void FromView(const QString& view, const QString& table, const QString& field) {
+        const QString before = TextOf(view);
+        const QString after = RemoveFieldFromSelect(before, table, field, GetTableFieldNames);
+        // A view that can't do without the field keeps its text, and says at opening what is
+        // missing. One that did not open before has no news to tell.
+        if (after != before && !OpenSqlReadOnly(after, OpenSqlReadOnly(before)))
+            return;
+        const Columns left = ColumnsOf(after);
+        for (const Jet::ResultColumn& column : ColumnsOf(before)) {
+            const std::pair lost(view, column.name);
+            if ((Contains(left, column.name) && !ShowsDropped(column)) ||
+                std::ranges::find(m_columns, lost) != m_columns.end())
+                continue;
+            m_columns.push_back(lost);
+            FromAllViews(view, column.name);
+        }
+        // Behind those that stand on it: they are checked while it is as it was.
+        if (after != before)
+            m_texts.Set(view, after);
+    }
+
+    QString TextOf(const QString& view) const {
+        return m_texts.Contains(view) ? m_texts.Value(view) : GetViewDefinition(view);
+    }
+    /// Through a "*", which needs no new text.
+    bool ShowsDropped(const Jet::ResultColumn& column) const {
+        return !column.field.isEmpty() && Values::SameText(column.table, m_dropped.table) &&
+               Values::SameText(column.field, m_dropped.field);
+    }
+    static bool Contains(const Columns& columns, const QString& name) {
+        return std::ranges::find(columns, name, &Jet::ResultColumn::name) != columns.end();
+    }
+    static Columns ColumnsOf(const QString& sql) {
+        return Quietly(Columns(), [&] { return CDb::Instance().Con().Describe(sql).columns; });
+    }
+
+    const Stored m_dropped;
+    const QStringList m_views = GetTablesList({.tables = false, .service = true});
+    KeyedList<> m_texts;
+    std::vector<std::pair<QString, QString>> m_columns;
+};
+
+bool Remove(const auto&... what) {
+    return Guarded(false, [&] {
+        FieldRemoval(what...).Write();
+        return true;
+    });
+}
+
+}  // namespace
+
+QString GetViewDefinition(const QString& view) {
+    if (!view.startsWith(u"qdf"))
+        return {};
+    return Quietly(QString(),
+                   [&] { return NormalizeViewSql(CDb::Instance().Cat().ViewText(view)); });
+}
+
+QString GetViewBaseTable(const QString& view) {
+    return GetSqlSourceTable(GetViewDefinition(view));
+}
+
+QString GetViewCondition(const QString& view) {
+    return GetSqlWhereCondition(GetViewDefinition(view));
+}
+
+std::optional<ViewDefault> GetQueryDefaultValue(const QString& view) {
+    const SqlText condition(GetViewCondition(view));
+    const auto [field, end] = condition.All();
+    const size_t value = field + 2;
+    if (value >= end || !condition[field].IsName() || !condition.IsSymbol(field + 1, u"="))
+        return {};
+    using Kind = Jet::Token::Kind;
+    const size_t literal = value + condition.IsSymbol(value, u"-");
+    const Kind kind = condition[literal].kind;
+    const bool isNumber = kind == Kind::Whole || kind == Kind::Fraction;
+    if (literal + 1 != end || !(isNumber || (kind == Kind::Text && literal == value)))
+        return {};
+    return ViewDefault{condition.Value(field),
+                       isNumber ? condition.Written({value, end}) : condition.Value(value)};
+}
+
+void ReplaceView(const QString& view, const QString& sql) {
+    Connection& connection = CDb::Instance().Con();
+    Transaction transaction(connection);
+    if (connection.CurrentSchema().FindView(view))
+        connection.Execute(u"DROP VIEW "_s + QuoteName(view));
+    connection.Execute(u"CREATE VIEW %1 AS %2"_s.arg(QuoteName(view), sql));
+    transaction.Commit();
+}
+
+bool CreateView(const QString& view, const QString& sql) {
+    return Guarded(false, [&] {
+        ReplaceView(view, sql);
+        return true;
+    });
+}
+
+bool ChangeViewSQL(const QString& view, const QString& sql) {
+    return Guarded(false, [&] {
+        try {
+            ReplaceView(view, NormalizeViewSql(sql));
+        } catch (const DbError& error) {
+            Messages::Installed().ShowErrorMessage(u"ChangeViewSQL"_s, error);
+            throw;
+        }
+        // What shows the view has its old columns.
+        Host::Installed().CloseCurrentGrid();
+        Host::Installed().OpenCurrentGrid();
+        Messages::Installed().ShowNotice(u"SQL-выражение успешно изменено"_s, 1);
+        return true;
+    });
+}
+
+QStringList GetViewsUsingTable(const QString& table, const QString& field,
+                               const QString& exceptView) {
+    QStringList views = GetTablesList({.tables = false});
+    views.removeIf([&](const QString& view) {
+        return view == exceptView || GetViewBaseTable(view) != table ||
+               (!field.isEmpty() && !FieldExistsInTable(view, field));
+    });
+    return views;
+}
+
+bool DeleteFieldFromViews(const QString& table, const QString& field) {
+    return Remove(FieldRemoval::Stored{table, field});
+}
+
+bool RemoveFieldFromViewSql(const QString& view, const QString& field) {
+    return Remove(view, field);
+}
+
+bool ReplaceFormulaInViewSql(const QString& view, const QString& field,
+                             const QString& oldExpression, const QString& newExpression) {
+    const QString before = GetViewDefinition(view);
+    const QString after = ReplaceFormulaInSelect(before, field, oldExpression, newExpression);
+    return after != before && OpenSqlReadOnly(after, true) && CreateView(view, after);
+}

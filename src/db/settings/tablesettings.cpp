@@ -1,0 +1,75 @@
+#include "db/settings/tablesettings.h"
+
+#include "db/dictionary.h"
+#include "db/tables/tables.h"
+#include "sql/likewildcards.h"
+#include "util/text/numbers.h"
+#include "util/text/quote.h"
+
+using namespace Qt::StringLiterals;
+
+TableSettings::TableSettings(const QString& table) : m_table(table) {
+    QString sql = u"SELECT SettingName, SettingValue FROM tblSettings WHERE SettingName LIKE "_s +
+                  QuoteValue(EscapeLike(table) + u".%"_s);
+    if (const QString pair = PairName(table); !pair.isEmpty())
+        sql += u" OR SettingName LIKE "_s + QuoteValue(EscapeLike(pair) + u".%"_s);
+    // What is set for all tables, and may be set for one.
+    sql += u" OR SettingName IN ('EditInForm', 'CellTipsDelay')"_s;
+    TableToDictionary(m_settings, sql);
+}
+
+QString TableSettings::Value(const QString& key, const QString& defaultValue) const {
+    QString value = m_settings.Value(m_table + u'.' + key);
+    if (value.isEmpty())
+        value = m_settings.Value(PairName(m_table) + u'.' + key);
+    return value.isEmpty() ? defaultValue : value;
+}
+
+QString TableSettings::CommonValue(const QString& key, const QString& defaultValue) const {
+    const QString value = m_settings.Value(key);
+    return value.isEmpty() ? defaultValue : value;
+}
+
+int TableSettings::Number(const QString& key, int defaultValue) const {
+    const QString value = Value(key);
+    return value.isEmpty() ? defaultValue : int(TextToLong(value));
+}
+
+bool TableSettings::IsOn(const QString& key) const {
+    return Number(key) != 0;
+}
+
+namespace {
+
+QString UserName(const QString& table, const QString& key) {
+    return u"%1.%2.%3"_s.arg(CDb::Instance().UserID()).arg(table, key);
+}
+
+}  // namespace
+
+QString TableSettings::UserValue(const QString& key, const UserDefault& otherwise) const {
+    return CDb::Instance().GetDbSetting(
+        UserName(m_table, key), {.defaultValue = otherwise.value, .tryAdmin = otherwise.tryAdmin});
+}
+
+QString TableSettings::OwnValue(const QString& key) const {
+    return CDb::Instance().Settings().Value(UserName(m_table, key));
+}
+
+bool TableSettings::SaveOwnValue(const QString& key, const QString& value) const {
+    return CDb::Instance().UpdateOwnSetting(UserName(m_table, key), value);
+}
+
+bool TableSettings::SaveUserValue(const QString& key, const QString& value,
+                                  const UserDefault& otherwise) const {
+    // A closed grid has nothing to remember.
+    return !m_table.isEmpty() &&
+           (UserValue(key, otherwise) == value ||
+            CDb::Instance().UpdateDbSetting(UserName(m_table, key), value, otherwise.value));
+}
+
+bool IsOnForUser(const QString& key, bool defaultValue) {
+    CDb& db = CDb::Instance();
+    return TextToLong(db.GetDbSetting(QString::number(db.UserID()) + u'.' + key,
+                                      {.defaultValue = defaultValue ? u"1"_s : u"0"_s})) != 0;
+}

@@ -1,0 +1,143 @@
+#include "db/tables/tables.h"
+
+#include "db/currenterror.h"
+#include "sql/likewildcards.h"
+#include "sql/sqlname.h"
+#include "util/text/patterns.h"
+#include "util/text/quote.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool IsServiceName(const QString& name) {
+    return name.startsWith(u'~') || name.contains(u'_');
+}
+
+std::vector<CatalogueTable> AllTables() {
+    return Quietly(std::vector<CatalogueTable>(), [] { return CDb::Instance().Cat().Tables(); });
+}
+
+QString TypeOf(const QString& name) {
+    if (name.startsWith(u"tbl"))
+        return u"TABLE"_s;
+    if (name.startsWith(u"qdf"))
+        return u"VIEW"_s;
+    for (const CatalogueTable& each : AllTables())
+        if (each.name == name)
+            return each.type;
+    return {};
+}
+
+}  // namespace
+
+QString PairName(const QString& name) {
+    if (name.startsWith(u"tbl"))
+        return u"qdf"_s + name.sliced(3);
+    return name.startsWith(u"qdf") ? u"tbl"_s + name.sliced(3) : QString();
+}
+
+bool TableExists(const QString& name, Connection& connection) {
+    return Quietly(false, [&] {
+        const Reading reading(connection);
+        const Schema& schema = connection.CurrentSchema();
+        if (const SchemaView* view = schema.FindView(name))
+            return view->name == name;
+        const SchemaTable* table = schema.FindTable(name);
+        return table && table->name == name;
+    });
+}
+
+QString GetCounterpartTable(const QString& name, Connection& connection) {
+    const QString pair = PairName(name);
+    return TableExists(pair, connection) ? pair : QString();
+}
+
+QStringList GetTablesList(const TablesFilter& filter) {
+    QStringList tables;
+    QStringList views;
+    for (const CatalogueTable& each : AllTables()) {
+        if (each.type == u"SYSTEM TABLE" || (IsServiceName(each.name) && !filter.service))
+            continue;
+        if (each.type == u"VIEW" && filter.views)
+            views += each.name;
+        else if (each.type == u"TABLE" && filter.tables)
+            tables += each.name;
+    }
+    return filter.viewsFirst ? views + tables : tables + views;
+}
+
+QString ItemText(const QString& name, TableItem item, const std::function<QString()>& captionOf) {
+    switch (item) {
+        case TableItem::Caption:
+            return captionOf();
+        case TableItem::CaptionAndName:
+            return captionOf() + u" ("_s + name + u')';
+        case TableItem::NameAndCaption:
+            return name + u" ("_s + captionOf() + u')';
+        default:
+            return name;
+    }
+}
+
+QStringList GetTablesCollection(const TablesFilter& filter, TableItem item,
+                                const QStringList& excluded) {
+    QStringList items;
+    for (const QString& table : GetTablesList(filter))
+        if (!IsLikeAny(table, true, excluded))
+            items +=
+                ItemText(table, item, [&] { return CDb::Instance().GetTableCaption(table, true); });
+    return items;
+}
+
+QString GetDbObjectType(const QString& name, bool russian) {
+    const QString type = TypeOf(name);
+    if (russian && type == u"TABLE")
+        return u"таблица (TABLE)"_s;
+    if (russian && type == u"VIEW")
+        return u"представление (VIEW)"_s;
+    return type;
+}
+
+QString GetBaseTable(const QString& name, Connection& connection) {
+    const QString bare = RemoveEnclosing(name, u"[", u"]");
+    const QString pair =
+        bare.startsWith(u"qdf") ? GetCounterpartTable(bare, connection) : QString();
+    if (!pair.isEmpty())
+        return pair;
+    return Quietly(QString(), [&] {
+        return connection.Describe(u"SELECT * FROM "_s + QuoteName(bare)).tables.value(0);
+    });
+}
+
+bool IsSameBaseTable(const QString& name, const QString& otherName) {
+    const QString table = GetBaseTable(name);
+    return !table.isEmpty() && table == GetBaseTable(otherName);
+}
+
+bool IsUpdatableSource(const QString& sql) {
+    return Quietly(false, [&] { return CDb::Instance().Con().Describe(sql).updatable; });
+}
+
+bool DeleteTempTables() {
+    CDb& db = CDb::Instance();
+    CurrentError::Last().Clear();
+    bool dropped = false;
+    for (const QString& table : GetTablesList({.views = false, .service = true})) {
+        if (!table.startsWith(u"#Tmp") && !table.startsWith(u"_Tmp"))
+            continue;
+        dropped |= Step([&] {
+            Transaction transaction(db.Con());
+            db.Con().Execute(u"DROP TABLE "_s + QuoteName(table));
+            db.Con().Execute(u"DELETE FROM tblSettings WHERE SettingName LIKE "_s +
+                             QuoteValue(EscapeLike(table) + u".%"_s));
+            transaction.Commit();
+        });
+        db.DeleteAllSettingsInRegistry(table);
+    }
+    if (dropped) {
+        db.SetCompactNeeded(true);
+        db.RefreshDictionary();
+    }
+    return dropped;
+}

@@ -1,0 +1,142 @@
+#include "db/upkeep/backup.h"
+
+#include "data/dbfile.h"
+#include "data/presence.h"
+#include "db/cdb.h"
+#include "db/choices.h"
+#include "db/exclusiveuse.h"
+#include "db/host.h"
+#include "db/upkeep/folders.h"
+#include "util/files/operations.h"
+#include "util/files/paths.h"
+#include "util/messages.h"
+#include "util/text/numbers.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QRegularExpression>
+
+#include <functional>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString restoreTitle = u"Восстановление резервной копии БД"_s;
+
+void CopyDatabase(const QString& source, const QString& target) {
+    // Not the program's own connection: when it ends, that is closed already.
+    Connection connection;
+    connection.Open(source);
+    DbFile::Copy(connection, target);
+}
+
+/// The names of backups differ in their numbers only: "2024-03-05.mdb".
+QString ShapeOf(QString name) {
+    static const QRegularExpression numbers(u"[0-9]+"_s);
+    return name.replace(numbers, u"#"_s);
+}
+
+/// The older backups in the folder of a new one, the oldest first. What people named themselves is
+/// none, nor is a database that anyone has worked with: that leaves a file of locks beside it.
+QFileInfoList OlderBackups(const QFileInfo& newest) {
+    QFileInfoList files =
+        newest.dir().entryInfoList(QDir::Files | QDir::NoSymLinks, QDir::Time | QDir::Reversed);
+    files.removeIf([&](const QFileInfo& file) {
+        return file == newest || ShapeOf(file.fileName()) != ShapeOf(newest.fileName()) ||
+               QFile::exists(Presence::FileOf(file.filePath())) ||
+               DbFile::KindOf(file.filePath()) != DbFile::Kind::Ours;
+    });
+    return files;
+}
+
+void DeleteOldBackups(const QString& newest, int maxFiles) {
+    if (maxFiles <= 0)
+        return;
+    const QFileInfoList backups = OlderBackups(QFileInfo(newest));
+    for (const QFileInfo& file : backups.first(qMax(0, backups.size() + 1 - maxFiles)))
+        QFile::remove(file.filePath());
+}
+
+QString ChooseTarget(const QString& proposed) {
+    return Host::Installed().ChooseFileToSave({.title = u"Сохранить как"_s,
+                                               .fileName = proposed,
+                                               .folder = GetBackupFolder(),
+                                               .filter = u"Все файлы (*.*)|*.*"_s});
+}
+
+QString ChooseBackup() {
+    const QString folder = GetBackupFolder();
+    return Host::Installed().ChooseFileToOpen(
+        {.title = restoreTitle,
+         .fileName = GetNewestFile(folder, u"mdb"_s),
+         .folder = folder,
+         .filter = u"Все файлы (*.*)|*.*|Файлы баз данных (*.mdb)|*.mdb"_s,
+         .filterIndex = 2});
+}
+
+/// Tells what went wrong.
+bool Try(const std::function<void()>& work) {
+    try {
+        work();
+        return true;
+    } catch (const DbError& error) {
+        Messages::Installed().ShowErrorMessage(u"RestoreBackup"_s, error);
+        return false;
+    }
+}
+
+void ReplaceOpenDatabase(CDb& db, const QString& backup) {
+    Messages& messages = Messages::Installed();
+    const QString path = db.DbName();
+    const CDb::User user = db.SignedIn();
+    messages.ShowStatus(u"Закрываем базу данных..."_s, 0.8);
+    db.CloseConnection();
+    messages.ShowStatus(
+        u"Переименовываем файл текущей БД в \"%1.bak\""_s.arg(GetFileNameOfPath(path, true)), 3);
+    messages.ShowStatus(u"Копируем \"%1\" в \"%2\""_s.arg(backup, path), 4);
+    Try([&] { DbFile::Replace(path, backup); });
+    messages.ShowStatus(u"Открываем базу данных..."_s, 1);
+    db.ConnectToDb({.path = path, .user = user});
+}
+
+}  // namespace
+
+int MaxFilesSetting() {
+    CDb& db = CDb::Instance();
+    // Without a database the default would delete what the settings keep.
+    return db.IsOpen()
+               ? TextToLong(db.GetDbSetting(u"BackupFolderMaxFiles"_s, {.defaultValue = u"30"_s}))
+               : 0;
+}
+
+bool DoBackup(const BackupOptions& options) {
+    const QString database =
+        options.database.isEmpty() ? CDb::Instance().DbName() : options.database;
+    if (database.isEmpty())
+        return false;
+    QString target = options.target.isEmpty() ? GetBackupFileName() : options.target;
+    if (options.showDialog)
+        target = ChooseTarget(target);
+
+    const CopyTexts texts = {.statusText = u"Резервное копирование..."_s,
+                             .doneText = u"Резервная копия создана"_s,
+                             .endApp = options.endApp};
+    const bool copied = !target.isEmpty() && CopyFileSafe(database, target, texts, CopyDatabase);
+    if (copied)
+        DeleteOldBackups(target, options.maxFiles ? *options.maxFiles : MaxFilesSetting());
+    Messages::Installed().ShowStatus(u"Готово"_s);
+    return copied;
+}
+
+void RestoreBackup() {
+    CDb& db = CDb::Instance();
+    Messages& messages = Messages::Installed();
+    if (!db.DatabaseIsOpen() || !HasExclusiveUse(u"данной операции"_s, restoreTitle))
+        return;
+
+    const QString backup = ChooseBackup();
+    if (!backup.isEmpty() && Try([&] { DbFile::RequireOurs(backup); }))
+        ReplaceOpenDatabase(db, backup);
+    messages.ShowStatus(u"Готово"_s);
+}

@@ -1,0 +1,139 @@
+#include "db/upkeep/compaction.h"
+
+#include "data/dbfile.h"
+#include "data/presence.h"
+#include "db/allornothing.h"
+#include "db/cdb.h"
+#include "db/host.h"
+#include "db/tables/tables.h"
+#include "sql/likewildcards.h"
+#include "sql/sqlname.h"
+#include "util/files/operations.h"
+#include "util/messages.h"
+#include "util/text/numbers.h"
+#include "util/text/quote.h"
+#include "util/values/clock.h"
+
+#include <QFileInfo>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString question =
+    u"Для уменьшения размера БД и оптимальной производительности необходимо время от времени "
+    u"сжимать БД. Сжатие БД никак не повлияет на хранимые в ней данные. Если была очищена "
+    u"какая-то таблица, то счетчики ID также очистятся и будут выдавать значения с единицы. Для "
+    u"данной операции необходим монопольный доступ (БД открыта только с одного рабочего места)."
+    u"\n\nВыполнить сжатие базы данных?"_s;
+
+void TellInUse() {
+    Messages& messages = Messages::Installed();
+    messages.ShowStatus(
+        u"Невозможно сжать базу данных, поскольку она используется другим приложением"_s, 2);
+    messages.ShowStatus(u"Готово"_s);
+}
+
+/// Whether nobody and nothing is against it.
+bool MayCompact(CDb& db, const CompactOptions& options) {
+    Messages& messages = Messages::Installed();
+    // A new file in its place would be open to writing, whatever its owner wanted.
+    if (!QFileInfo(db.DbName()).isWritable()) {
+        if (options.confirm)
+            messages.ShowMessage(u"Файл базы данных защищён от записи. Сжать его нельзя."_s,
+                                 Messages::Icon::Information);
+        return false;
+    }
+    if (!db.Con().Users().IsAlone()) {
+        if (db.ConcurrentUsers().size() < 2)
+            TellInUse();
+        else if (options.confirm)
+            messages.ShowMessage(
+                u"Для сжатия базы данных необходим монопольный доступ. Недопустимо выполнять "
+                u"данную операцию, если БД используется другими пользователями. Операция сжатия "
+                u"БД отменена."_s,
+                Messages::Icon::Information);
+        return false;
+    }
+    if (options.confirm)
+        return messages.AskYesNo(question, u"Сжать базу данных"_s);
+    return !Host::Installed().IsShuttingDown() ||
+           TextToBoolean(db.GetDbSetting(u"SometimesCompact"_s, {.defaultValue = u"1"_s}));
+}
+
+void DeleteRows(CDb& db, const QString& table) {
+    Messages::Installed().ShowStatus(u"Очищаем таблицу %1..."_s.arg(table));
+    db.Con().Execute(u"DELETE FROM "_s + QuoteName(table));
+    for (const QString& name : {table, PairName(table)})
+        if (const QString filters = name + u".Filters"_s; !name.isEmpty())
+            db.Con().Execute(
+                u"DELETE FROM tblSettings WHERE SettingName = %1 OR SettingName LIKE %2"_s.arg(
+                    QuoteValue(filters), QuoteValue(u"%."_s + EscapeLike(filters))));
+}
+
+bool Compact(const QString& path) {
+    try {
+        DbFile::Compact(path);
+        return true;
+    } catch (const DbError& error) {
+        if (error.kind() == DbError::Kind::FileInUse)
+            TellInUse();
+        else
+            Messages::Installed().ShowErrorMessage(u"CDb.CompactDb line 12"_s, error);
+        return false;
+    }
+}
+
+}  // namespace
+
+bool CompactDb(const CompactOptions& options) {
+    CDb& db = CDb::Instance();
+    if (!db.IsOpen() || !MayCompact(db, options))
+        return false;
+
+    Messages& messages = Messages::Installed();
+    messages.ShowStatus(u"Идет сжатие базы данных..."_s, 0.8);
+    const QString path = db.DbName();
+    const CDb::User user = db.SignedIn();
+    const qint64 sizeBefore = GetFileSize(path, SizeUnit::Kb);
+    db.UpdateOwnSetting(u"LastCompact"_s, Values::Now().toString(u"yyyy-MM-dd"));
+    db.CloseConnection();
+
+    const bool compacted = Compact(path);
+    if (compacted)
+        db.SetCompactNeeded(false);
+    if (options.reconnect)
+        db.ConnectToDb({.path = path, .user = user});
+    if (!compacted || !db.IsOpen())
+        return false;
+
+    messages.ShowStatus(u"Готово"_s);
+    if (options.tellSuccess)
+        messages.ShowMessage(
+            u"Сжатие и восстановление базы данных прошло успешно.\n"
+            u"Размер базы данных до сжатия: %1 Кб, после: %2 Кб."_s.arg(sizeBefore)
+                .arg(GetFileSize(path, SizeUnit::Kb)),
+            Messages::Icon::Information, u"Сжатие базы данных"_s);
+    return true;
+}
+
+void ClearDb(const QStringList& tables) {
+    CDb& db = CDb::Instance();
+    Host& host = Host::Installed();
+    Messages& messages = Messages::Installed();
+    messages.ShowStatus(u"Очищаем таблицы..."_s, 1);
+    host.CloseCurrentGrid();
+    const bool cleared = AllOrNothing(u"CDb.ClearDb"_s, [&] {
+        for (const QString& table : tables)
+            DeleteRows(db, table);
+        db.SetCompactNeeded(true);
+    });
+    db.RefreshDictionary();
+    // Opening the database anew shows its tables too.
+    if (!cleared || !CompactDb())
+        host.OpenCurrentGrid();
+    messages.ShowStatus(u"Готово"_s);
+    if (cleared)
+        messages.ShowMessage(u"Указанные таблицы базы данных были успешно очищены."_s,
+                             Messages::Icon::Information, u"Очистка базы данных"_s);
+}

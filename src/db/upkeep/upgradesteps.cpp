@@ -1,0 +1,160 @@
+#include "db/upkeep/upgradesteps.h"
+
+#include "db/cdb.h"
+#include "db/currenterror.h"
+#include "db/dictionary.h"
+#include "db/schema/indexes.h"
+#include "db/tables/fields.h"
+#include "db/tables/tables.h"
+#include "db/upkeep/upgradetexts.h"
+#include "util/text/patterns.h"
+#include "util/text/quote.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// The settings whose names match a pattern of the database. Of a repeated name the first row
+/// counts, as everywhere.
+SettingsList SettingsLike(const QString& pattern) {
+    SettingsList settings;
+    Require(TableToDictionary(
+        settings, u"SELECT SettingName, SettingValue FROM tblSettings WHERE SettingName LIKE "_s +
+                      QuoteValue(pattern)));
+    return settings;
+}
+
+void Write(const QString& setting, const QString& value) {
+    Require(CDb::Instance().UpdateOwnSetting(setting, value));
+}
+
+void Convert(const QString& pattern, QString (*convert)(const QString& value)) {
+    for (const auto& [name, value] : SettingsLike(pattern))
+        if (const QString converted = convert(value); converted != value)
+            Write(name, converted);
+}
+
+QString TableOf(const QString& setting) {
+    return setting.section(u'.', 0, 0).trimmed();
+}
+
+/// A new record says who made it.
+void GiveUserNamesTheirDefault() {
+    CDb& db = CDb::Instance();
+    static const QStringList skipped = {u"MSys*"_s, u"~*"_s, u"*_"_s, u"tblUsers"_s};
+    for (const CatalogueTable& table : db.Cat().Tables()) {
+        if (table.type != u"TABLE" || IsLikeAny(table.name, false, skipped))
+            continue;
+        const QString setting = table.name + u".UserName.DefaultValue"_s;
+        for (const SchemaColumn& column : db.Cat().Columns(table.name))
+            if (column.name == u"UserName" && db.GetDbSetting(setting).isEmpty())
+                Write(setting, u"Текущий пользователь"_s);
+    }
+}
+
+void SplitLookupSources() {
+    for (const auto& [name, value] : SettingsLike(u"%.LookupsTable"_s)) {
+        const std::optional<LookupTableAndField> source = SplitLookupSource(value);
+        if (!source)
+            continue;
+        Write(name, source->table);
+        Write(name + u"Field"_s, source->field);
+    }
+}
+
+void ConvertTreeLevels() {
+    for (const auto& [name, value] : SettingsLike(u"%.TreeLevels"_s)) {
+        const QString table = TableOf(name);
+        const QString converted = UpgradeTreeLevels(value, [&](const QString& caption) {
+            const QString field = CDb::Instance().GetFieldByCaption(table, caption);
+            return FieldExistsInTable(table, field) ? field : QString();
+        });
+        if (converted != value)
+            Write(name, converted);
+    }
+}
+
+/// Every user gets sub-tables of his own.
+void HandSubTablesToUsers() {
+    Connection& connection = CDb::Instance().Con();
+    QStringList users = {u"1"_s};
+    if (TableExists(u"tblUsers"_s)) {
+        Recordset rows;
+        rows.Open(u"SELECT ID FROM tblUsers"_s, connection, Recordset::Static,
+                  Recordset::ReadOnlyLock);
+        for (; !rows.Eof(); rows.MoveNext())
+            users += rows.Fields(0).Value().toString();
+    }
+    for (const auto& [name, value] : SettingsLike(u"%.SubTables"_s)) {
+        if (name.count(u'.') != 1)
+            continue;
+        for (const QString& user : users) {
+            const QString own = user + u'.' + name;
+            // Also an empty row is his choice.
+            const QVariant rows = connection.QueryValue(
+                u"SELECT COUNT(*) FROM tblSettings WHERE SettingName = "_s + QuoteValue(own));
+            if (rows.toInt() == 0)
+                Write(own, value);
+        }
+    }
+}
+
+void ConvertButtons() {
+    CDb& db = CDb::Instance();
+    for (const auto& [name, value] : SettingsLike(u"%.Buttons"_s)) {
+        for (const QString& field : value.split(u'|'))
+            Require(db.UpdateLinkButton(TableOf(name), field.trimmed(),
+                                        GuessLinkButton(field.trimmed())));
+        Require(db.DeleteDbSetting(name));
+    }
+}
+
+bool AreSettingNamesUnique() {
+    return HasUniqueIndex(u"tblSettings"_s, u"SettingName"_s);
+}
+
+void MakeSettingNamesUnique() {
+    const SettingsList settings = SettingsLike(u"%"_s);
+    SettingsList kept;
+    Recordset rows;
+    rows.Open(u"SELECT SettingName, SettingValue FROM tblSettings"_s, CDb::Instance().Con(),
+              Recordset::Keyset, Recordset::Optimistic);
+    for (; !rows.Eof(); rows.MoveNext()) {
+        const QString name = rows.Fields(0).Value().toString();
+        const QString value = rows.Fields(1).Value().toString();
+        // What was read so far is what must stay: the first row that has a value.
+        const bool isOutweighed = value.isEmpty() && settings.Contains(name);
+        if (isOutweighed || !kept.Add(name, value))
+            rows.Delete();
+    }
+    AddUniqueIndex(u"tblSettings"_s, {u"SettingName"_s});
+}
+
+}  // namespace
+
+const std::vector<UpgradeStep>& UpgradeSteps() {
+    static const std::vector<UpgradeStep> steps = {
+        // Other editions got a field here.
+        {23, [] {}},
+        {24, GiveUserNamesTheirDefault},
+        // Joined the two settings that 26 takes apart again: older databases have them as they are
+        // read today.
+        {25, [] {}},
+        {26, SplitLookupSources},
+        {28, ConvertTreeLevels},
+        {29, HandSubTablesToUsers},
+        {30, [] { Convert(u"%.Triggers"_s, UpgradeTriggers); }},
+        {31, [] { Convert(u"%.Triggers"_s, AddOperationTypes); }},
+        {32, ConvertButtons},
+        {33, [] { Convert(u"%.ToolbarFullString"_s, UpgradeToolbar); }},
+        {34, [] { Convert(u"RemindRools"_s, UpgradeReminders); }},
+        {35, [] { Write(u"tblUsers.UserPassword.Confidential"_s, u"1"_s); }},
+        {36, [] { Convert(u"%.SubTables"_s, AddReadOnlyFlag); }},
+        {37, [] { Convert(u"%.Menu"_s, AddClearDbItem); }},
+        {38, [] { Convert(u"%.Menu"_s, UpgradeMenu); }},
+        // Programs of version 38 still wrote old rules.
+        {39, [] { Convert(u"RemindRools"_s, UpgradeReminders); }},
+        {41, MakeSettingNamesUnique, AreSettingNamesUnique},
+    };
+    return steps;
+}

@@ -1,0 +1,85 @@
+#include "db/users/accounts.h"
+
+#include "db/cdb.h"
+#include "db/currenterror.h"
+#include "db/host.h"
+#include "db/schema/newtable.h"
+#include "db/users/signin.h"
+#include "sql/dateliterals.h"
+#include "util/text/quote.h"
+#include "util/values/clock.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString usersTable = u"tblUsers"_s;
+
+/// Whoever sets up many machines may choose another one there.
+QString InitialPassword() {
+    return Host::Installed().GetRegSetting(u"InitialPassword"_s, u"1"_s);
+}
+
+bool HasUserWith(const QString& field, const QString& value) {
+    const QString sql = u"SELECT COUNT(ID) FROM tblUsers WHERE %1 = %2"_s;
+    return CDb::Instance().Con().QueryValue(sql.arg(field, QuoteValue(value))).toInt() > 0;
+}
+
+/// One who is disabled is enough as long as others can work.
+bool HasAdministrator() {
+    return HasUserWith(u"UserRole"_s, CDb::administratorRole.toString()) && !GetAccounts().empty();
+}
+
+QString FreeName() {
+    QString name = u"admin"_s;
+    for (int number = 2; HasUserWith(u"UserName"_s, name); ++number)
+        name = u"admin"_s + QString::number(number);
+    return name;
+}
+
+}  // namespace
+
+void CreateUsersTable() {
+    const std::pair<QString, QString> settings[] = {
+        {u"UserName.Required"_s, u"1"_s},
+        {u"UserRole.Required"_s, u"1"_s},
+        {u"UserRole.Lookups"_s, u"Администратор\rПользователь\rГость"_s},
+        {u"UserRole.DropDownList"_s, u"1"_s},
+        {u"AddTime.DefaultValue"_s, u"Текущая дата и время"_s},
+    };
+
+    CDb& db = CDb::Instance();
+    Transaction transaction(db.Con());
+    CreateCaptionedTable(usersTable, u"Пользователи"_s,
+                         {{u"UserName"_s, u"Пользователь"_s},
+                          {u"UserPassword"_s, u"Пароль"_s},
+                          {u"UserFullName"_s, u"Полное имя"_s},
+                          {u"UserDesc"_s, u"Описание"_s},
+                          {u"UserRole"_s, u"Роль"_s},
+                          {u"AddTime"_s, u"Время добавления"_s, u"DATETIME"_s}});
+    for (const auto& [name, value] : settings)
+        Require(db.UpdateDbSetting(usersTable + u'.' + name, value));
+    transaction.Commit();
+}
+
+QString AddMissingAdministrator() {
+    if (HasAdministrator())
+        return {};
+    CDb& db = CDb::Instance();
+    Transaction transaction(db.Con());
+    // Two programs that start at once add one.
+    if (HasAdministrator())
+        return {};
+    const QString name = FreeName();
+    Require(db.DoInsert(usersTable, {{u"UserName"_s, QuoteValue(name)},
+                                     {u"UserPassword"_s, QuoteValue(InitialPassword())},
+                                     {u"UserRole"_s, QuoteValue(CDb::administratorRole.toString())},
+                                     {u"AddTime"_s, ToSqlDateTimeLiteral(Values::Now())}}));
+    transaction.Commit();
+    return name;
+}
+
+QString NewAdministratorText(const QString& name) {
+    return u"В таблицу \"Пользователи\" (tblUsers) добавлена учетная запись администратора.\n\n"
+           u"Пользователь: %1\nПароль: %2"_s.arg(name, InitialPassword());
+}

@@ -1,0 +1,138 @@
+#include "db/users/multiuser.h"
+
+#include "db/cdb.h"
+#include "db/currenterror.h"
+#include "db/host.h"
+#include "db/schema/newtable.h"
+#include "db/tables/fields.h"
+#include "db/tables/tables.h"
+#include "db/users/accounts.h"
+#include "db/users/rights.h"
+#include "sql/sqlname.h"
+#include "util/messages.h"
+#include "util/values/number.h"
+
+#include <functional>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString usersTable = u"tblUsers"_s;
+const QString historyTable = u"tblUpdatesHistory"_s;
+
+/// Stores the switch, and what goes with it, where it is not as wanted and `prepare` says yes. True
+/// when it was stored.
+bool Switch(
+    const QString& setting, bool on, const std::function<bool()>& prepare,
+    const std::function<void()>& complete = [] {}) {
+    CDb& db = CDb::Instance();
+    try {
+        const bool isOn = Values::Val(db.ReadOwnSetting(setting)) != 0;
+        // Whoever could switch the signing in off would be administrator the next time.
+        if (isOn == on || !IsAdministrator() || !prepare())
+            return false;
+        Transaction transaction(db.Con());
+        complete();
+        Require(db.UpdateDbSetting(setting, on ? u"1"_s : QString()));
+        transaction.Commit();
+        return true;
+    } catch (const DbError& error) {
+        Messages::Installed().ShowErrorMessage(u"CDb.Set"_s + setting, error);
+        return false;
+    }
+}
+
+/// Makes the table when the user wants it; false when he doesn't.
+bool CreateIfWanted(const QString& table, const QString& caption, const QString& title,
+                    const std::function<void()>& create) {
+    Messages& messages = Messages::Installed();
+    if (!messages.AskYesNo(
+            u"Таблица %1 (\"%2\") в базе данных не найдена. Создать ее?"_s.arg(table, caption),
+            title))
+        return false;
+    messages.ShowStatus(u"Создаем таблицу \"%1\"..."_s.arg(caption), 2);
+    create();
+    Host::Installed().RefreshTablesMenu();
+    messages.ShowStatus(u"Таблица \"%1\" успешно создана"_s.arg(caption), 1);
+    messages.ShowStatus(u"Готово"_s);
+    return true;
+}
+
+void CreateHistoryTable() {
+    CreateCaptionedTable(historyTable, u"История изменений"_s,
+                         {{u"UpdateTime"_s, u"Время изменения"_s, u"DATETIME"_s},
+                          {u"TableName"_s, u"Таблица"_s},
+                          {u"FieldName"_s, u"Поле"_s},
+                          {u"OldValue"_s, u"Старое значение"_s},
+                          {u"NewValue"_s, u"Новое значение"_s},
+                          {u"KeyFieldID"_s, u"Значение ключевого поля"_s, u"INTEGER"_s},
+                          {u"UserID"_s, u"Код пользователя"_s, u"INTEGER"_s}});
+}
+
+/// Older programs wrote no user down.
+void AddUserToHistory(CDb& db) {
+    const QString field = u"UserID"_s;
+    if (FieldExistsInTable(historyTable, field))
+        return;
+    Transaction transaction(db.Con());
+    db.Con().Execute(
+        u"ALTER TABLE %1 ADD COLUMN %2 INTEGER"_s.arg(QuoteName(historyTable), QuoteName(field)));
+    Require(db.UpdateFieldCaption(historyTable, field, u"Код пользователя"_s, true));
+    transaction.Commit();
+}
+
+void OfferToEnd(const QString& question, const QString& otherwise) {
+    Messages& messages = Messages::Installed();
+    if (messages.AskYesNo(question + u" Выйти из программы сейчас?"_s))
+        Host::Installed().ExitApp(true);
+    else
+        messages.ShowNotice(otherwise, 5);
+}
+
+}  // namespace
+
+void SetMultiuser(bool on) {
+    const auto prepare = [&] {
+        return !on || TableExists(usersTable) ||
+               CreateIfWanted(usersTable, u"Пользователи"_s,
+                              u"Включение многопользовательского режима"_s, CreateUsersTable);
+    };
+    QString addedAdministrator;
+    // Not without the switch: he is named only once.
+    const auto complete = [&] {
+        if (on)
+            addedAdministrator = AddMissingAdministrator();
+    };
+    if (!Switch(u"Multiuser"_s, on, prepare, complete))
+        return;
+
+    for (const QString& panel : {u"User"_s, u"UserRole"_s})
+        Host::Installed().ShowStatusPanel(panel, on);
+    if (!on)
+        return OfferToEnd(
+            u"Для отключения многопользовательского режима необходим перезапуск программы."_s,
+            u"Многопользовательский режим отключен. Требуется перезапуск программы"_s);
+    OfferToEnd(
+        addedAdministrator.isEmpty()
+            ? u"Для вступления в силу многопользовательского режима необходим перезапуск "
+              u"программы."_s
+            : NewAdministratorText(addedAdministrator) + u"\n\nНеобходим перезапуск программы."_s,
+        u"Многопользовательский режим включен. Изменения вступят в силу при следующем старте "
+        u"программы"_s);
+}
+
+void SetUpdatesHistory(bool on) {
+    CDb& db = CDb::Instance();
+    const auto prepare = [&] {
+        if (!on)
+            return true;
+        if (!TableExists(historyTable))
+            return CreateIfWanted(historyTable, u"История изменений"_s, u"История изменений"_s,
+                                  CreateHistoryTable);
+        AddUserToHistory(db);
+        return true;
+    };
+    if (Switch(u"UpdatesHistory"_s, on, prepare))
+        db.SetUpdatesHistoryOn(on);
+}

@@ -1,0 +1,107 @@
+#include "db/users/signin.h"
+
+#include "db/currenterror.h"
+#include "db/host.h"
+#include "db/passwords.h"
+#include "db/statements.h"
+#include "db/tables/fields.h"
+#include "sql/dateliterals.h"
+#include "util/text/quote.h"
+#include "util/values/clock.h"
+#include "util/values/value.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct StoredAccount {
+    CDb::User user;
+    QString password;
+    bool disabled = false;
+};
+
+std::vector<StoredAccount> ReadAccounts(const QString& tail) {
+    Recordset rows;
+    rows.Open(u"SELECT * FROM tblUsers "_s + tail, CDb::Instance().Con(), Recordset::Static,
+              Recordset::ReadOnlyLock);
+    // Older databases lack some of the columns.
+    const auto value = [&](const QString& field) {
+        const int index = rows.FieldIndex(field);
+        return index < 0 ? QVariant() : rows.Fields(index).Value();
+    };
+    std::vector<StoredAccount> accounts;
+    for (; !rows.Eof(); rows.MoveNext())
+        accounts.push_back({.user = {.id = value(u"ID"_s).toInt(),
+                                     .name = Values::ToText(value(u"UserName"_s)),
+                                     .role = Values::ToText(value(u"UserRole"_s))},
+                            .password = Values::ToText(value(u"UserPassword"_s)),
+                            .disabled = value(u"Dead"_s).toBool()});
+    return accounts;
+}
+
+std::optional<StoredAccount> FindAccount(int userId) {
+    const auto found = ReadAccounts(u"WHERE ID = "_s + QString::number(userId));
+    return found.empty() || found[0].disabled ? std::nullopt : std::optional(found[0]);
+}
+
+/// The names that signed in last, one line for each database: "/home/anna/База.mdb|Анна".
+QStringList LastUsers() {
+    return Host::Installed().GetRegSetting(u"LastUsers"_s, {}).split(u'\n', Qt::SkipEmptyParts);
+}
+
+QString StartOfLine(const QString& path) {
+    return path + u'|';
+}
+
+}  // namespace
+
+std::vector<Account> GetAccounts() {
+    std::vector<Account> accounts;
+    for (const StoredAccount& each : ReadAccounts(u"ORDER BY UserName"_s))
+        if (!each.disabled)
+            accounts.push_back({each.user.id, each.user.name});
+    return accounts;
+}
+
+int GetLastAccount() {
+    const QString start = StartOfLine(CDb::Instance().DbName());
+    for (const QString& line : LastUsers())
+        if (line.startsWith(start))
+            for (const Account& account : GetAccounts())
+                if (account.name == line.sliced(start.size()))
+                    return account.id;
+    return 0;
+}
+
+std::optional<CDb::User> CheckPassword(int userId, const QString& password) {
+    const std::optional<StoredAccount> account = FindAccount(userId);
+    if (!account || !PasswordMatches(password, account->password))
+        return {};
+    const QString stored = ToStoredPassword(account->password);
+    if (stored != account->password)
+        Step([&] {
+            CDb::Instance().Con().Execute(
+                u"UPDATE tblUsers SET UserPassword = %1 WHERE ID = %2"_s.arg(
+                    QuoteValue(stored), QString::number(userId)));
+        });
+    return account->user;
+}
+
+std::optional<CDb::User> FindSameUser(const CDb::User& user) {
+    const std::optional<StoredAccount> account = FindAccount(user.id);
+    return account && account->user.name == user.name ? std::optional(account->user) : std::nullopt;
+}
+
+void RecordSignIn(const CDb::User& user) {
+    if (FieldExistsInTable(u"tblUsers"_s, u"LastLoginTime"_s))
+        ExecuteSql(u"UPDATE tblUsers SET LastLoginTime = %1 WHERE ID = %2"_s.arg(
+            ToSqlDateTimeLiteral(Values::Now(), u'#', true), QString::number(user.id)));
+
+    const QString start = StartOfLine(CDb::Instance().DbName());
+    QStringList lines = LastUsers();
+    lines.removeIf([&](const QString& line) { return line.startsWith(start); });
+    lines.prepend(start + user.name);
+    Host::Installed().SaveRegSetting(u"LastUsers"_s, lines.join(u'\n'));
+}

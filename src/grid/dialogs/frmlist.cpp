@@ -1,0 +1,54 @@
+#include "grid/dialogs/frmlist.h"
+
+#include "ui/controls/find.h"
+#include "ui/controls/lists.h"
+#include "ui/looks/icons.h"
+
+#include <QApplication>
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+frmList::frmList(const ListChoice& choice)
+    : AppWindow(QApplication::activeWindow()),
+      cboList(Named<ComboBox>("cboList", ComboBox::Editable)) {
+    setWindowTitle(choice.title);
+    if (!choice.icon.isEmpty())
+        setWindowIcon(GetIcon(choice.icon));
+    FillListFromCollection(*cboList, choice.items);
+    cboList->SetText(choice.chosen);
+
+    auto* description = Named<QLabel>("lblDescription", choice.description);
+    description->setWordWrap(true);
+    auto* label = Named<QLabel>("lblList",
+                                choice.label.isEmpty() ? u"Список таблиц:"_s : choice.label + u':');
+    label->setBuddy(cboList);
+
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    QPushButton* ok = buttons->button(QDialogButtonBox::Ok);
+    QPushButton* cancel = buttons->button(QDialogButtonBox::Cancel);
+    SetDefaultButton(ok);
+    SetCancelButton(cancel);
+    connect(ok, &QPushButton::clicked, this, &frmList::hide);
+    connect(cancel, &QPushButton::clicked, this, &frmList::Unload);
+
+    auto* rows = new QVBoxLayout(this);
+    rows->addWidget(description);
+    rows->addSpacing(6);
+    rows->addWidget(label);
+    rows->addWidget(cboList);
+    rows->addStretch();
+    rows->addWidget(buttons);
+    SetFormMinSize(6000, 2400);
+}
+
+QString frmList::Ask(const ListChoice& choice) {
+    auto* window = new frmList(choice);
+    const bool isChosen = window->OpenModal();
+    const QString item = isChosen ? window->cboList->Text() : QString();
+    window->Unload();
+    return item;
+}

@@ -1,0 +1,99 @@
+#include "grid/dialogs/frmlistchecked.h"
+
+#include "db/users/signin.h"
+#include "ui/controls/find.h"
+#include "ui/controls/lists.h"
+#include "ui/looks/icons.h"
+
+#include <QApplication>
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+void Fill(ListBox& list, const ChecklistChoice& choice) {
+    QList<ListEntry> entries;
+    for (const QString& item : choice.items)
+        entries += {.text = item};
+    for (const int item : choice.ticked)
+        entries[item].ticked = true;
+    list.SetEntries(entries);
+}
+
+QPushButton* MakeButton(const char* name, const QString& text, ListBox* list,
+                        void (*change)(ListBox&)) {
+    auto* button = Named<QPushButton>(name, text);
+    QObject::connect(button, &QPushButton::clicked, list, [=] { change(*list); });
+    return button;
+}
+
+}  // namespace
+
+frmListChecked::frmListChecked(const ChecklistChoice& choice)
+    : AppWindow(QApplication::activeWindow()),
+      cboUser(Named<ComboBox>("cboUser")),
+      lstList(Named<ListBox>("lstList")) {
+    setWindowTitle(choice.title);
+    if (!choice.icon.isEmpty())
+        setWindowIcon(GetIcon(choice.icon));
+    auto* rows = new QVBoxLayout(this);
+    for (const QString& description : choice.descriptions) {
+        auto* line = new QLabel(description);
+        line->setWordWrap(true);
+        rows->addWidget(line);
+        if (rows->count() > 1)
+            continue;
+        QFont bold = line->font();
+        bold.setBold(true);
+        line->setFont(bold);
+        rows->addWidget(cboUser);
+    }
+    cboUser->setHidden(choice.userName.isEmpty());
+    if (!choice.userName.isEmpty()) {
+        for (const Account& account : GetAccounts())
+            cboUser->addItem(account.name);
+        cboUser->SetText(choice.userName);
+    }
+    Fill(*lstList, choice);
+    rows->addWidget(lstList, 1);
+
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    if (!choice.items.isEmpty()) {
+        buttons->addButton(
+            MakeButton("cmdCheckAll", u"Отметить все"_s, lstList, SelectAllListItems),
+            QDialogButtonBox::ResetRole);
+        buttons->addButton(
+            MakeButton("cmdUncheckAll", u"Снять отметки"_s, lstList, UnselectAllListItems),
+            QDialogButtonBox::ResetRole);
+    }
+    QPushButton* ok = buttons->button(QDialogButtonBox::Ok);
+    QPushButton* cancel = buttons->button(QDialogButtonBox::Cancel);
+    SetDefaultButton(ok);
+    SetCancelButton(cancel);
+    connect(ok, &QPushButton::clicked, this, &frmListChecked::hide);
+    connect(cancel, &QPushButton::clicked, this, &frmListChecked::Unload);
+    rows->addWidget(buttons);
+    SetFormMinSize(6080, 3375);
+}
+
+Checked frmListChecked::Chosen() const {
+    Checked checked{.userName = cboUser->isHidden() ? QString() : cboUser->Text()};
+    for (int item = 0; item < lstList->count(); ++item) {
+        if (lstList->Ticked(item))
+            checked.items.push_back(item);
+    }
+    return checked;
+}
+
+std::optional<Checked> frmListChecked::Ask(const ChecklistChoice& choice) {
+    auto* window = new frmListChecked(choice);
+    const bool isChosen = window->OpenModal();
+    const std::optional<Checked> checked =
+        isChosen ? std::optional(window->Chosen()) : std::nullopt;
+    window->Unload();
+    return checked;
+}

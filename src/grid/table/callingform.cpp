@@ -1,0 +1,67 @@
+#include "grid/table/callingform.h"
+
+#include "db/settings/tablesettings.h"
+#include "sql/fieldtypes.h"
+#include "ui/boxes/frmmsgbox.h"
+#include "util/text/quote.h"
+#include "util/values/value.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString doNotAsk = u"DoNotAskNamesakeFields"_s;
+
+bool MayOverwrite(const Namesake& namesake, const TableSettings& settings) {
+    const auto quoted = [](const QString& text) { return QuoteValue(text, u'"'); };
+    const frmMsgBox::Answer answer = frmMsgBox::FormOpen(
+        {.caption = u"Одноименные поля"_s,
+         .message =
+             u"Изменить значение одноименного поля %1 в данной форме с %2 на %3?\n\n"
+             u"СПРАВКА: Одноименные поля в выбирающей и выбираемой таблице - это такие поля, "
+             u"наименования которых одинаковы."_s.arg(quoted(namesake.box.caption),
+                                                      quoted(Values::ToText(namesake.box.value)),
+                                                      quoted(namesake.text)),
+         .width = 11300,
+         .height = 2100,
+         .question = true,
+         .showCheckBox = true});
+    if (answer.ok && answer.dontAskAgain)
+        settings.SaveUserValue(doNotAsk, u"1"_s, {u"0"_s});
+    return answer.ok;
+}
+
+}  // namespace
+
+QList<Namesake> FindNamesakes(const QList<FieldBox>& boxes, const QString& chosenFor,
+                              const ChosenText& textOf) {
+    QList<Namesake> namesakes;
+    bool isBehind = false;
+    for (const FieldBox& box : boxes) {
+        if (box.dataField == chosenFor) {
+            isBehind = true;
+            continue;
+        }
+        const bool showsChosen = IsCalcField(box.dataField) && box.foreignKey == chosenFor;
+        const bool isNamesake = isBehind && box.enabled && box.type != Ado::Boolean &&
+                                !IsCalcField(box.dataField) && !IsOwnField(box.dataField);
+        if (!showsChosen && !isNamesake)
+            continue;
+        const QString before = Values::ToText(box.value);
+        const std::optional<QString> text = textOf(box.caption);
+        const bool isEmpty = before.trimmed().isEmpty() || before.trimmed() == u"0";
+        if (text && *text != before)
+            namesakes += {box, *text, isNamesake && !isEmpty};
+    }
+    return namesakes;
+}
+
+void CopyNamesakes(CallingForm& form, const QString& chosenFor, const ChosenText& textOf) {
+    const TableSettings settings(form.DbTable());
+    // Whoever ticks the box is asked for the other fields of this record nevertheless.
+    const bool asks = settings.UserValue(doNotAsk, {u"0"_s}) != u"1";
+    for (const Namesake& namesake : FindNamesakes(form.Boxes(), chosenFor, textOf)) {
+        if (!namesake.overwrites || !asks || MayOverwrite(namesake, settings))
+            form.Fill(namesake.box.dataField, namesake.text);
+    }
+}

@@ -1,0 +1,46 @@
+#include "grid/table/commands/gridprinting.h"
+
+#include "grid/table/mygrid.h"
+#include "ui/grid/gridcontrol.h"
+#include "ui/looks/fonts.h"
+#include "util/messages.h"
+#include "util/text/trim.h"
+#include "util/values/clock.h"
+#include "util/values/value.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString HeaderOf(const MyGrid& grid) {
+    const QString caption = StripSuffixes(grid.TableCaption(), false, {u":"_s}).trimmed();
+    const qsizetype marked = grid.MainGrid().SelBookmarks().size();
+    return marked > 0 ? u"Отмеченные %1 (всего %2)"_s.arg(caption.toLower()).arg(marked)
+                      : u"%1 (всего %2)"_s.arg(caption).arg(grid.RecordCount());
+}
+
+GridPrint PagesOf(const MyGrid& grid) {
+    QFont headerFont = MakeFont(u"Arial CYR"_s, 10);
+    headerFont.setBold(true);
+    const QString now = Values::ToText(Values::Now());
+    return {.orientation = QPageLayout::Landscape,
+            .header = HeaderOf(grid),
+            .headerFont = headerFont,
+            .footer = now + u"\\tСтраница \\p из \\P"_s,
+            .footerFont = MakeFont(u"Arial CYR"_s, 8),
+            .markedOnly = !grid.MainGrid().SelBookmarks().isEmpty()};
+}
+
+}  // namespace
+
+void PrintGrid(MyGrid& grid) {
+    Messages::Installed().ShowStatus(u"Печатаем..."_s);
+    grid.MainGrid().Print(PagesOf(grid));
+    Messages::Installed().ShowStatus(u"Готово"_s);
+}
+
+void PreviewGrid(MyGrid& grid) {
+    Messages::Installed().ShowStatus(u"Показываем отчет..."_s);
+    grid.MainGrid().Preview(PagesOf(grid));
+    Messages::Installed().ShowStatus(u"Готово"_s);
+}

@@ -1,0 +1,252 @@
+#include "grid/table/mygrid.h"
+
+#include "db/cdb.h"
+#include "db/tables/tables.h"
+#include "grid/columns/columnstate.h"
+#include "grid/table/commands/gridcommands.h"
+#include "grid/table/mygridparts.h"
+#include "grid/toolbar/gridtoolbar.h"
+#include "ui/controls/toolbar.h"
+#include "ui/controls/value.h"
+#include "ui/looks/icons.h"
+#include "ui/windows/appwindow.h"
+
+#include <QApplication>
+#include <QHBoxLayout>
+#include <QRegularExpression>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QWidget* MakeRows(ProblemLabel& error, GridControl& grid) {
+    auto* pane = new QWidget;
+    auto* rows = new QVBoxLayout(pane);
+    rows->setContentsMargins({});
+    rows->setSpacing(0);
+    rows->addWidget(&error);
+    rows->addWidget(&grid, 1);
+    return pane;
+}
+
+}  // namespace
+
+MyGrid::Private::Private(MyGrid& grid) : owner(grid) {
+    PrepareUnboundGrid(*grdMain);
+    grdMain->SetEvents(this);
+    grdMain->SetAllowUpdate(false);
+    grdMain->SetMarqueeStyle(GridControl::RaisedCellMarquee);
+}
+
+MyGrid::MyGrid(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*this)) {
+    AddGridButtons(*d->tbrMain);
+    AddToolbarButton(*d->tbrChoose, {.key = u"Choose"_s,
+                                     .caption = u"Выбрать"_s,
+                                     .tip = u"Выбрать запись (Enter)"_s,
+                                     .picture = GetIcon(u"CHOOSE"_s)});
+    d->tbrChoose->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    d->lblQuickSearch->setText(u"Поиск:"_s);
+
+    auto* toolbar = new QWidget;
+    auto* buttons = new QHBoxLayout(toolbar);
+    buttons->setContentsMargins(4, 2, 4, 2);
+    for (QWidget* control :
+         std::initializer_list<QWidget*>{d->lblQuickSearch, d->txtQuickSearch, d->tbrChoose})
+        buttons->addWidget(control);
+    buttons->addWidget(d->tbrMain, 1);
+
+    d->panes = new PaneFrame({.toolbar = toolbar,
+                              .filterBar = d->filters,
+                              .tip = d->tip,
+                              .tree = d->tree,
+                              .caption = d->captions,
+                              .grid = MakeRows(*d->lblError, *d->grdMain),
+                              .subTables = d->subTables,
+                              .pictures = d->pictures,
+                              .rightPanel = d->rightPanel});
+    auto* all = new QVBoxLayout(this);
+    all->setContentsMargins({});
+    all->addWidget(d->panes);
+    SetChooseMode(false);
+    SetEnable(false);
+
+    connect(d->tbrMain, &QToolBar::actionTriggered, this,
+            [this](QAction* button) { RunToolbarButton(*this, *button); });
+    connect(d->tbrChoose, &QToolBar::actionTriggered, this, &MyGrid::Choose);
+    connect(d->txtQuickSearch, &QLineEdit::returnPressed, this, &MyGrid::Choose);
+    connect(d->txtQuickSearch, &QLineEdit::textEdited, this, [this](const QString& text) {
+        const int column = d->grdMain->Col();
+        d->filters->SearchFor(text,
+                              column < 0 ? QString() : d->grdMain->Columns(column).DataField());
+    });
+    connect(d->panes, &PaneFrame::Moved, this, [this](PaneBar bar) { d->SavePaneSize(bar); });
+    connect(d->filters, &FilterBar::CommandWanted, this,
+            [this](const QString& key) { RunToolbarButton(*this, key); });
+    connect(d->filters, &FilterBar::Changed, this, [this] {
+        if (ChooseMode() || IsOnForUser(u"AutoRefresh"_s, true))
+            Refresh({.statusText = u"Обновление..."_s,
+                     .refreshTree = CDb::Instance().BuildTreeAfterFilters()});
+    });
+    connect(d->tree, &TreePane::BranchPicked, this, [this] {
+        // A typed query gives way.
+        if (SqlVisible())
+            d->filters->SetSql(GetViewSql());
+        Refresh({.statusText = ActiveFilters() > 0
+                                   ? u"Фильтруем по ветке дерева (с учетом фильтров) ..."_s
+                                   : u"Фильтруем по ветке дерева..."_s});
+    });
+    connect(d->subTables, &SubTablesPane::RecordsChanged, this,
+            [this] { Refresh({.keepPoz = true}); });
+    connect(d->tip, &GridTip::Closed, this, [this] {
+        SetGridTipVisible(false);
+        // The tip belongs to the table: it is closed for all its users.
+        CDb::Instance().UpdateDbSetting(DbTable() + u".GridTipVisible"_s, u"0"_s, u"0"_s);
+    });
+}
+
+MyGrid::~MyGrid() {
+    d->grdMain->SetEvents(nullptr);
+}
+
+// The table.
+
+QString MyGrid::DbTable() const {
+    return d->table.table.table;
+}
+
+void MyGrid::SetDbTable(const QString& table) {
+    d->table.table = {.table = table.isEmpty() ? u"qdfMain"_s : table};
+}
+
+QString MyGrid::BaseDbTable() const {
+    return d->table.table.baseTable;
+}
+
+QString MyGrid::TableType() const {
+    if (d->table.table.type.isEmpty())
+        d->table.table.type = GetDbObjectType(DbTable());
+    return d->table.table.type;
+}
+
+QString MyGrid::ViewSql() const {
+    return d->table.table.sql;
+}
+
+QString MyGrid::TableCaption() const {
+    return d->captions->Caption();
+}
+
+void MyGrid::SetTableCaption(const QString& caption) {
+    d->table.caption = caption;
+    d->captions->SetCaption(caption);
+}
+
+QString MyGrid::TableTypeCaption() const {
+    return d->captions->TypeCaption();
+}
+
+void MyGrid::SetTableTypeCaption(const QString& caption) {
+    d->captions->SetTypeCaption(caption);
+}
+
+QString MyGrid::TableDescription() const {
+    return d->captions->Description();
+}
+
+void MyGrid::SetTableDescription(const QString& description) {
+    d->captions->SetDescription(description);
+}
+
+const OpenTable& MyGrid::Table() const {
+    return d->table;
+}
+
+const SettingsList& MyGrid::Settings() const {
+    return d->table.settings.All();
+}
+
+void MyGrid::RefreshSettings() {
+    d->table.settings = TableSettings(DbTable());
+}
+
+// Choosing.
+
+bool MyGrid::ChooseMode() const {
+    return d->table.chooseMode;
+}
+
+void MyGrid::SetChooseMode(bool on) {
+    d->table.chooseMode = on;
+    for (QWidget* control :
+         std::initializer_list<QWidget*>{d->lblQuickSearch, d->txtQuickSearch, d->tbrChoose})
+        control->setVisible(on);
+}
+
+void MyGrid::Choose() {
+    SetFocusSafe(d->grdMain);
+    if (AbsolutePozition() > 0 && CommitPending())
+        window()->hide();
+}
+
+bool MyGrid::Enable() const {
+    return !IsClosed() && d->grdMain->isEnabledTo(this);
+}
+
+void MyGrid::SetEnable(bool enable) {
+    EnableToolbarButtons(*d->tbrMain, enable);
+    EnableToolbarButtons(*d->tbrChoose, enable);
+    const QString& role = CDb::Instance().UserRole();
+    // A toolbar that was set up for the user says itself what he may press.
+    if (enable && d->toolbarText.isEmpty()) {
+        QStringList denied;
+        if (role == CDb::userRole)
+            denied = {u"DeleteAll"_s, u"ShowSQL"_s, u"FieldAdd"_s, u"FieldDelete"_s};
+        else if (role == CDb::guestRole)
+            denied = {u"Add"_s,     u"Edit"_s,     u"Duplicate"_s,   u"Delete"_s,   u"DeleteAll"_s,
+                      u"ShowSQL"_s, u"FieldAdd"_s, u"FieldDelete"_s, u"SetFields"_s};
+        for (const QString& key : denied)
+            d->EnableButton(key, false);
+    }
+    d->grdMain->setEnabled(enable);
+    d->filters->setEnabled(enable);
+}
+
+// Where it is.
+
+QString MyGrid::ActiveControlName() const {
+    const QWidget* focused = QApplication::focusWidget();
+    if (!focused || !isAncestorOf(focused))
+        return {};
+    // A grid as a whole: what has the focus inside it has no name that others know.
+    for (const QWidget* control = focused; control != this; control = control->parentWidget()) {
+        if (qobject_cast<const GridControl*>(control))
+            return control->objectName();
+    }
+    return focused->objectName();
+}
+
+QWidget* MyGrid::ParentForm() const {
+    return window();
+}
+
+int MyGrid::MainTab() const {
+    static const QRegularExpression numbered(u"^mgrd(\\d+)$"_s);
+    return numbered.match(objectName()).captured(1).toInt();
+}
+
+QList<RecordView*> MyGrid::Views() const {
+    return QList<RecordView*>{&d->view} + d->subTables->Views();
+}
+
+bool MyGrid::PreviewKey(QKeyEvent& event) {
+    return RunGridKey(*this, event);
+}
+
+void MyGrid::keyReleaseEvent(QKeyEvent* event) {
+    if (event->key() == Qt::Key_Shift) {
+        d->ApplyAddedLevels();
+        d->subTables->ApplyAddedLevels();
+    }
+    QWidget::keyReleaseEvent(event);
+}

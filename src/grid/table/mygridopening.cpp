@@ -1,0 +1,192 @@
+#include "db/cdb.h"
+#include "db/host.h"
+#include "db/schema/views.h"
+#include "db/tables/tables.h"
+#include "grid/columns/columnstate.h"
+#include "grid/columns/fieldcolumns.h"
+#include "grid/columns/layoutstore.h"
+#include "grid/gridhost.h"
+#include "grid/table/mygridparts.h"
+#include "grid/toolbar/gridtoolbar.h"
+#include "ui/looks/tags.h"
+#include "util/machine/regstore.h"
+#include "util/messages.h"
+#include "util/text/numbers.h"
+
+using namespace Qt::StringLiterals;
+
+// Opening reads what the table and its user have set into typed values, then the rows. Closing
+// stores what the user has changed, and forgets the table but for its name.
+
+void MyGrid::OpenGrid(const QString& filtersFullString) {
+    CloseGrid();
+    if (!CDb::Instance().IsOpen())
+        return;
+    try {
+        // While others hold the file locked, all settings would seem to be missing.
+        const Reading reading(CDb::Instance().Con());
+        RefreshSettings();
+        d->ReadIdentity();
+        d->ReadLooks();
+        d->ReadRules();
+        d->ReadPanes();
+    } catch (const DbError& error) {
+        // The next reload begins anew.
+        d->table.settings = {};
+        d->ShowError(error);
+        d->EnableButton(u"Refresh"_s, true);
+        return;
+    }
+    if (!filtersFullString.isEmpty())
+        d->filters->ShowGiven(filtersFullString);
+    // Not the user's choice for the table: it is not stored.
+    if (ChooseMode() || !filtersFullString.isEmpty())
+        d->Change(&PaneState::filterBar, FiltersCount() > 0);
+    Refresh({.statusText = u"Обновление..."_s, .refreshTree = true});
+}
+
+void MyGrid::Private::ReadIdentity() {
+    TableIdentity& identity = table.table;
+    identity = {.table = identity.table, .baseTable = GetBaseTable(identity.table)};
+    identity.type = GetDbObjectType(identity.table);
+    if (identity.type == u"VIEW")
+        identity.sql = GetViewDefinition(identity.table);
+
+    owner.SetTableCaption(
+        CDb::Instance().GetTableCaption(identity.table, true, &table.settings.All()));
+    owner.SetTableDescription(table.settings.Value(u"TableDescription"_s));
+    SetTagValue(grdMain, u"DbTable"_s, identity.table);
+    SetTagValue(grdMain, u"BaseDbTable"_s, identity.baseTable);
+    SetTagValue(grdMain, u"TableCaption"_s, table.caption);
+    SetTagValue(&filters->Grid(), u"DbTable"_s, identity.table);
+}
+
+void MyGrid::Private::ReadLooks() {
+    const TableSettings& settings = table.settings;
+    LoadGridFont(*grdMain, settings);
+    grdMain->SetMarqueeStyle(settings.IsOn(u"FloatingEditor"_s) ? GridControl::FloatingEditor
+                                                                : GridControl::RaisedCellMarquee);
+    grdMain->SetTipDelay(TextToLong(settings.CommonValue(u"CellTipsDelay"_s, u"1000"_s)));
+    editInForm =
+        TextToBoolean(settings.Value(u"EditInForm"_s, settings.CommonValue(u"EditInForm"_s)));
+    SetTagValue(grdMain, u"EditInForm"_s, editInForm ? u"1"_s : u"0"_s);
+    toolbarText = BuildToolbar(*tbrMain, table.table.table);
+    for (const QString& key : {u"Add"_s, u"Edit"_s})
+        if (editInForm && !GridHost::Installed().HasWindow(key))
+            tbrMain->findChild<QAction*>(key)->setVisible(false);
+    // What the role closes stays closed when the rows can't be read.
+    owner.SetEnable(true);
+    const bool below = tbrMain->toolButtonStyle() == Qt::ToolButtonTextUnderIcon;
+    tbrChoose->setToolButtonStyle(below ? Qt::ToolButtonTextUnderIcon
+                                        : Qt::ToolButtonTextBesideIcon);
+}
+
+void MyGrid::Private::ReadRules() {
+    const TableSettings& settings = table.settings;
+    colorizeRools = settings.Value(u"ColorizeRools"_s);
+    SetColourRules(colorizeRools);
+    totals = settings.Value(u"Totals"_s);
+    owner.SetConditionalVisibility(settings.Value(u"ConditionalVisibility"_s));
+    tree->SetLevels(settings.Value(u"TreeLevels"_s));
+    CDb& db = CDb::Instance();
+    if (!table.chooseMode)
+        subTables->SetDefinitions(db.GetSubTables(db.UserID(), table.table.table, &settings.All()));
+}
+
+void MyGrid::Private::ReadPanes() {
+    const TableSettings& settings = table.settings;
+    const auto isOn = [&](const QString& key, const UserDefault& otherwise) {
+        return TextToLong(settings.UserValue(key, otherwise)) != 0;
+    };
+    const auto size = [&](const QString& key, int usual) {
+        return int(TextToLong(settings.UserValue(key, {QString::number(usual)})));
+    };
+    const PaneState usual;
+    // A pick list has one for those alone who have asked for it.
+    state = {.tree = table.chooseMode ? TextToLong(settings.OwnValue(u"TreeVisible"_s)) != 0
+                                      : isOn(u"TreeVisible"_s, {u"0"_s, true}),
+             .filterBar = isOn(u"FilterBarVisible"_s, {FilterBarDefault(), true}),
+             .tip = settings.IsOn(u"GridTipVisible"_s),
+             .rightPanel = isOn(u"RightPanelVisible"_s, {u"0"_s}),
+             .treeWidth =
+                 int(TextToLong(GetRegSetting(TreeWidthName(), QString::number(usual.treeWidth)))),
+             .filterBarHeight = size(u"FilterBarHeight"_s, usual.filterBarHeight),
+             .tipWidth = size(u"GridTipWidth"_s, usual.tipWidth),
+             .subTablesHeight = std::max(size(u"SubTablesHeight"_s, usual.subTablesHeight),
+                                         PaneState::leastHeightBelow),
+             .picturesWidth = size(u"PicturesTabWidth"_s, usual.picturesWidth),
+             .rightPanelWidth = size(u"RightPanelWidth"_s, usual.rightPanelWidth)};
+    tip->SetText(settings.Value(u"GridTip"_s));
+    rightPanel->SetFields(state.rightPanel ? settings.UserValue(u"RightPanelFields"_s) : QString());
+    filters->SetButtonsVisible(IsOnForUser(u"FilterButtonsVisible"_s));
+    pictures->SetScaled(IsOnForUser(u"ScalePictures"_s));
+    grdMain->SetGrouping(IsOnForUser(u"AllowGrouping"_s));
+    filters->Open();
+    Arrange();
+}
+
+void MyGrid::CloseGrid() {
+    if (IsClosed() && Host::Installed().IsShuttingDown())
+        return;
+    // Each for itself: a row that is refused takes no other with it.
+    const bool filtersSaved = d->filters->Commit();
+    const bool rowsBelowSaved = d->subTables->Commit();
+    const bool rowSaved = d->grdMain->Update();
+    if (!rowSaved)
+        d->grdMain->DiscardRow();
+    SaveGridSettings();
+    d->ForgetTable();
+    if (!filtersSaved || !rowsBelowSaved || !rowSaved)
+        Messages::Installed().ShowMessage(u"Изменения последней строки не сохранены."_s,
+                                          Messages::Icon::Warning);
+}
+
+void MyGrid::Private::ForgetTable() {
+    // A click during the shut-down must find nothing half closed.
+    subTables->Close(u"*"_s);
+    pictures->Clear();
+    rightPanel->Clear();
+    tree->Clear();
+    filters->Close();
+    ForgetDrawn();
+    grdMain->SetDataSource(nullptr);
+    grdMain->ClearFields();
+    PrepareUnboundGrid(*grdMain);
+    SetTagValue(grdMain, u"Sort"_s, {});
+    ResetToolbarButtons(*tbrMain);
+    owner.SetEnable(false);
+
+    captions->Clear();
+    lblError->hide();
+    table = {.table = {.table = table.table.table}, .chooseMode = table.chooseMode};
+    colorizeRools.clear();
+    SetColourRules({});
+    totals.clear();
+    owner.SetConditionalVisibility({});
+    toolbarText.clear();
+    updatable.reset();
+    joined = false;
+    total = 0;
+    restWaits = false;
+    state = {};
+    Arrange();
+}
+
+void MyGrid::SaveGridSettings() {
+    if (IsClosed())
+        return;
+    SaveGridRowHeight(*d->grdMain);
+    if (!d->joined) {
+        SaveGridColWidths(*d->grdMain);
+        SaveGridColVisible(*d->grdMain);
+        SaveGridColOrder(*d->grdMain);
+    }
+    if (ChooseMode())
+        SaveRegSetting(DbTable() + u".ChooseCol"_s, QString::number(d->grdMain->Col()));
+    else
+        d->filters->Save();
+}
+
+bool MyGrid::IsClosed() const {
+    return !d->grdMain->DataSource();
+}

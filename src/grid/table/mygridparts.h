@@ -1,0 +1,129 @@
+#pragma once
+
+#include "data/dberror.h"
+#include "db/currenterror.h"
+#include "grid/cells/visibilityrules.h"
+#include "grid/columns/gridrecordview.h"
+#include "grid/filters/filterbar.h"
+#include "grid/panes/captionrow.h"
+#include "grid/panes/gridtip.h"
+#include "grid/panes/paneframe.h"
+#include "grid/panes/picturespane.h"
+#include "grid/panes/problemlabel.h"
+#include "grid/panes/rightpanel.h"
+#include "grid/panes/tablerows.h"
+#include "grid/rules/totals.h"
+#include "grid/subtables/subtablespane.h"
+#include "grid/table/mygrid.h"
+#include "grid/tree/treepane.h"
+#include "ui/controls/find.h"
+#include "ui/grid/gridcontrol.h"
+
+#include <QLabel>
+#include <QLineEdit>
+#include <QToolBar>
+
+/// What a `MyGrid` is made of, and what it answers its rows.
+struct MyGrid::Private : TableRows {
+    explicit Private(MyGrid& grid);
+
+    // Opening and closing (mygridopening.cpp).
+
+    void ReadIdentity();
+    void ReadLooks();
+    void ReadPanes();
+    void ReadRules();
+    void ForgetTable();
+
+    // Reading the rows (mygridreload.cpp).
+
+    bool ReadTable(const GridReload& reload);
+    bool ShowRest(const GridReload& reload);
+    void PaintRows();
+    bool FindTable();
+    ViewQuery QueryNow();
+    Sort UsableSort() const;
+    std::shared_ptr<Recordset> ReadRows();
+    std::shared_ptr<Recordset> ReadWithoutWhatFails(const CurrentError& error);
+    void ShowRows(std::shared_ptr<Recordset> rows);
+    void ShowFirst();
+    void SetUpColumns();
+    void GoToPlace(const GridReload& reload, const QVariant& place, int line);
+    bool GoToNewRecord(int id);
+    void ShowError(const DbError& error);
+
+    // What follows the rows and the current one (mygridrows.cpp).
+
+    void Count();
+    void ShowPlace();
+    CaptionRow::Count CountText() const;
+    void ShowTotals();
+    void FollowRecord();
+    void ShowFieldsOfRecord();
+    void EnableRecordButtons();
+    void EnableButton(const QString& key, bool enable);
+    void NameFieldButtons();
+
+    const RecordView& ViewOf(const GridControl&) const override { return view; }
+    bool Commit() override { return owner.CommitPending(); }
+    const Sort& PresentSort() const override { return table.query.sort; }
+    void ApplySort(const QString& gridSort) override { owner.DoSort(*grdMain, gridSort); }
+    bool HasOwnColumns() const override { return !joined; }
+    void RowWritten(GridControl&, bool othersChanged) override;
+    void BeforeRowChange(GridControl&, bool& cancel) override { cancel = !subTables->Commit(); }
+    void ListsChanged() override { owner.RefreshSettings(); }
+    void RowColChange(GridControl&, const QVariant& lastRow, int lastColumn) override;
+    void Unreadable(GridControl&, const DbError& error) override { ShowError(error); }
+    void AfterColUpdate(GridColumn& column) override;
+    void GroupColMove(GridControl&) override;
+    void DblClick(GridControl&) override;
+    void KeyDown(GridControl&, QKeyEvent& event) override;
+
+    // The panes (mygridpanes.cpp).
+
+    void Arrange();
+    void Change(bool PaneState::*pane, bool shown);
+    void SavePaneSize(PaneBar bar);
+    QString FilterBarDefault() const;
+    QString TreeWidthName() const;
+
+    MyGrid& owner;
+    OpenTable table;
+
+    // As the table's settings have them.
+    QString colorizeRools;
+    QString totals;
+    QString conditionalVisibility;
+    VisibilityRules visibilityRules;
+    QString toolbarText;
+    bool editInForm = false;
+
+    PaneState state;
+    int total = 0;
+    std::optional<bool> updatable;
+    bool reading = false;
+    /// A typed query joins tables: its columns are not the table's, and have no stored layout.
+    bool joined = false;
+    /// Until the window is painted with its rows.
+    bool restWaits = false;
+    /// The panes show what belongs to the current record since the rows were read.
+    bool panesFollow = false;
+    /// Others have closed the sub-tables to change tables: they are read anew with the next record.
+    bool subTablesClosed = false;
+
+    QToolBar* tbrMain = Named<QToolBar>("tbrMain");
+    QToolBar* tbrChoose = Named<QToolBar>("tbrChoose");
+    QLabel* lblQuickSearch = Named<QLabel>("lblQuickSearch");
+    QLineEdit* txtQuickSearch = Named<QLineEdit>("txtQuickSearch");
+    GridControl* grdMain = Named<GridControl>("grdMain");
+    ProblemLabel* lblError = Named<ProblemLabel>("lblError");
+    CaptionRow* captions = Named<CaptionRow>("staTitle");
+    FilterBar* filters = Named<FilterBar>("picFilters", table, *grdMain);
+    GridTip* tip = Named<GridTip>("picGridTip");
+    TreePane* tree = Named<TreePane>("picTree", table, *grdMain);
+    SubTablesPane* subTables = Named<SubTablesPane>("picSubTables", table, *grdMain);
+    PicturesPane* pictures = Named<PicturesPane>("picPictures", table, *grdMain);
+    RightPanel* rightPanel = Named<RightPanel>("picRightPanel", table, *grdMain);
+    PaneFrame* panes = nullptr;
+    GridRecordView view{table.table, *grdMain};
+};

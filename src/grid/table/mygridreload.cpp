@@ -1,0 +1,298 @@
+#include "db/currenterror.h"
+#include "db/host.h"
+#include "db/rows/navigation.h"
+#include "db/statements.h"
+#include "db/tables/fields.h"
+#include "db/tables/tables.h"
+#include "db/users/rights.h"
+#include "grid/columns/columnstate.h"
+#include "grid/columns/fieldcolumns.h"
+#include "grid/columns/layoutstore.h"
+#include "grid/columns/sortmarks.h"
+#include "grid/table/mygridparts.h"
+#include "sql/clauses.h"
+#include "util/machine/regstore.h"
+#include "util/messages.h"
+#include "util/text/numbers.h"
+#include "util/text/quote.h"
+
+#include <QCoreApplication>
+#include <QScopeGuard>
+#include <QScopedValueRollback>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// What is told while the table is read. Of the main table everybody knows which one it is.
+QString StatusFor(const QString& text, const OpenTable& table) {
+    if (text != u"Обновление..." || table.table.table == u"qdfMain" || table.caption.isEmpty() ||
+        table.chooseMode)
+        return text;
+    return u"Обновление таблицы "_s + QuoteValue(table.caption, u'"') + u"..."_s;
+}
+
+/// A query that a user typed. Whatever else could be run here stays out.
+bool IsSelect(const QString& sql) {
+    return !SplitSelectClauses(sql).selectList.isEmpty();
+}
+
+}  // namespace
+
+bool MyGrid::Refresh(const GridReload& reload) {
+    if (!CDb::Instance().IsOpen()) {
+        SetTableCaption({});
+        return false;
+    }
+    if (!d->table.IsOpen()) {
+        OpenGrid();
+        return !IsClosed();
+    }
+    if (d->reading || !CommitPending())
+        return false;
+    bool done = false;
+    {
+        const QScopedValueRollback reading(d->reading, true);
+        Messages& messages = Messages::Installed();
+        if (!reload.statusText.isEmpty())
+            messages.ShowStatus(StatusFor(reload.statusText, d->table));
+        const auto idle = qScopeGuard([&] { messages.ShowStatus(u"Готово"_s); });
+        done = d->table.IsOpen() && d->ReadTable(reload);
+    }
+    // Whatever is told lets events run, and they may close the table.
+    if (!done || !d->table.IsOpen())
+        return false;
+    // The start shows its window only when the rows are there.
+    d->restWaits = Host::Installed().IsStarting() && !isVisible();
+    if (d->restWaits)
+        return true;
+    d->PaintRows();
+    return d->ShowRest(reload);
+}
+
+/// What may take long comes when the rows are on screen already.
+bool MyGrid::Private::ShowRest(const GridReload& reload) {
+    Count();
+    // Behind the last status, or nobody could read what is wrong with a formula.
+    ShowTotals();
+    const bool branchIsGone = reload.refreshTree && state.tree && !tree->Refresh();
+    return !branchIsGone ||
+           owner.Refresh({.statusText = reload.statusText, .goToId = reload.goToId});
+}
+
+void MyGrid::Private::PaintRows() {
+    if (!owner.isVisible())
+        return;
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+    owner.repaint();
+}
+
+void MyGrid::paintEvent(QPaintEvent* event) {
+    QWidget::paintEvent(event);
+    if (!std::exchange(d->restWaits, false))
+        return;
+    // Its panes are painted after it.
+    const auto show = [this] {
+        if (!IsClosed())
+            d->ShowRest({.refreshTree = true});
+    };
+    QMetaObject::invokeMethod(this, show, Qt::QueuedConnection);
+}
+
+bool MyGrid::Private::ReadTable(const GridReload& reload) {
+    lblError->hide();
+    try {
+        // One that others hold locked is not missing.
+        const Reading reading(CDb::Instance().Con());
+        if (!FindTable())
+            return false;
+    } catch (const DbError& error) {
+        ShowError(error);
+        return false;
+    }
+    const bool first = !grdMain->DataSource();
+    const bool keepsPlace = reload.keepPoz || CDb::Instance().KeepPoz();
+    const QVariant place = keepsPlace ? grdMain->Bookmark() : QVariant();
+    const int line = grdMain->Row();
+    if (first)
+        table.query.sort = SortFromText(table.settings.UserValue(u"GridSort"_s));
+    try {
+        const std::shared_ptr<Recordset> rows = ReadRows();
+        if (!table.IsOpen())
+            return false;
+        panesFollow = false;
+        const HoldEvents hold(*grdMain);
+        ShowRows(rows);
+        if (first)
+            ShowFirst();
+        else
+            GoToPlace(reload, place, line);
+    } catch (const DbError& error) {
+        ShowError(error);
+        return false;
+    }
+    // The current record may be the same, and what belongs to it another.
+    if (!panesFollow)
+        FollowRecord();
+    return reload.goToId == 0 || GoToNewRecord(reload.goToId);
+}
+
+/// A view that was deleted leaves its table behind.
+bool MyGrid::Private::FindTable() {
+    TableIdentity& identity = table.table;
+    if (TableExists(identity.table))
+        return true;
+    if (identity.table.startsWith(u"qdf") && TableExists(PairName(identity.table))) {
+        identity = {.table = PairName(identity.table)};
+        // The view's own fields went with it.
+        grdMain->SetDataSource(nullptr);
+        grdMain->ClearFields();
+        updatable.reset();
+        owner.RefreshSettings();
+        ReadIdentity();
+        return true;
+    }
+    lblError->ShowProblem(u"Таблица "_s + QuoteValue(identity.table, u'"') +
+                          u" в базе данных не найдена!"_s);
+    return false;
+}
+
+// The query.
+
+ViewQuery MyGrid::Private::QueryNow() {
+    const QString& name = table.table.table;
+    const QStringList fields = GetTableFieldNames(name);
+    ViewQuery query{.table = name,
+                    .filters = filters->Condition(),
+                    .branch = state.tree ? tree->Condition() : QString(),
+                    .recordRules = GetRecordsPermissionWhere(name)};
+    // An import is shown in the order of its file.
+    if (name == u"_TmpImport")
+        return query;
+    query.sort = UsableSort();
+    // A view may begin with the key of another table.
+    if (fields.contains(u"ID"))
+        query.key = u"ID"_s;
+    else if (!fields.isEmpty() && fields.first().endsWith(u"ID"))
+        query.key = fields.first();
+    return query;
+}
+
+/// Without what the table has no more. Long texts can't be sorted by.
+Sort MyGrid::Private::UsableSort() const {
+    const QStringList fields = GetTableFieldNames(table.table.table);
+    Sort sort = table.query.sort;
+    std::erase_if(sort, [&](const SortField& each) { return !fields.contains(each.field); });
+    if (!sort.empty() && IsMemoFieldType(GetFieldType(table.table.table, sort.back().field).type))
+        sort.clear();
+    return sort;
+}
+
+QString MyGrid::GetWhere() {
+    return d->QueryNow().Where();
+}
+
+QString MyGrid::GetViewSql() {
+    return d->QueryNow().Sql();
+}
+
+std::shared_ptr<Recordset> MyGrid::Private::ReadRows() {
+    auto rows = std::make_shared<Recordset>();
+    const ViewQuery query = QueryNow();
+    const QString typed = filters->SqlVisible() ? filters->Sql().trimmed() : QString();
+    if (!typed.isEmpty() && typed != query.Sql()) {
+        if (!IsSelect(typed))
+            throw DbError(DbError::Kind::Other, u"здесь выполняются только запросы SELECT."_s,
+                          typed);
+        Require(OpenRecordset(*rows, typed));
+        table.query.key = RecordsetHasField(rows.get(), query.key) ? query.key : QString();
+        owner.UpdateGridSort(*grdMain, SplitSelectClauses(typed).orderBy);
+        return rows;
+    }
+    table.query = query;
+    filters->SetSql(table.query.Sql());
+    if (OpenRecordset(*rows, table.query.Sql())) {
+        filters->MarkApplied();
+        return rows;
+    }
+    return ReadWithoutWhatFails(CurrentError::Last());
+}
+
+std::shared_ptr<Recordset> MyGrid::Private::ReadWithoutWhatFails(const CurrentError& error) {
+    const CurrentError first = error;
+    // While others write, nothing is wrong with the query.
+    const bool isFault = first.kind != DbError::Kind::Locked;
+    for (const ViewQuery& retry : isFault ? table.query.Retries() : std::vector<ViewQuery>()) {
+        auto rows = std::make_shared<Recordset>();
+        if (!OpenRecordset(*rows, retry.Sql()))
+            continue;
+        table.query = retry;
+        owner.UpdateGridSort(*grdMain, {});
+        Messages::Installed().ShowStatus(u"ОШИБКА: "_s + first.description, 1.5);
+        Messages::Installed().ShowStatus(u"Отключаем сортировку..."_s, 0.5);
+        return rows;
+    }
+    throw DbError(first.kind, first.description, first.sql);
+}
+
+// Its rows.
+
+void MyGrid::Private::ShowRows(std::shared_ptr<Recordset> rows) {
+    const bool wasJoined = std::exchange(
+        joined, filters->SqlVisible() && filters->Sql().contains(u" JOIN ", Qt::CaseInsensitive));
+    if (joined || wasJoined)
+        grdMain->ClearFields();
+    const bool first = !grdMain->HasDataColumns();
+    ForgetDrawn();
+    grdMain->SetDataSource(std::move(rows));
+    if (first)
+        SetUpColumns();
+    ShowSort(*grdMain, table.query.sort);
+    ApplyColumnMerge(*grdMain, table.table.table);
+    SetExtendRightColumn(*grdMain, false);
+}
+
+/// What the rows are shown with has its place before they are painted.
+void MyGrid::Private::ShowFirst() {
+    owner.SetAllowAddNewAndUpdatable();
+    Arrange();
+    ReserveTotals(*grdMain, TotalsFromText(totals), view);
+    if (state.tree)
+        tree->ShowLevels();
+}
+
+void MyGrid::Private::SetUpColumns() {
+    LoadGridSettings(*grdMain, table.settings);
+    SetUpLookups(*grdMain, table.settings);
+    int column = GetFirstVisibleColumn(*grdMain).ColIndex();
+    if (table.chooseMode)
+        column = int(TextToLong(
+            GetRegSetting(table.table.table + u".ChooseCol"_s, QString::number(column))));
+    grdMain->SetCol(column);
+    grdMain->SetLeftCol(column);
+}
+
+/// The same record on the same line of the screen.
+void MyGrid::Private::GoToPlace(const GridReload& reload, const QVariant& place, int line) {
+    if (reload.goToId == 0 && place.isValid() && grdMain->SetBookmark(place) && line >= 0)
+        grdMain->Scroll(0, grdMain->Row() - line);
+}
+
+bool MyGrid::Private::GoToNewRecord(int id) {
+    if (table.query.key.isEmpty() ||
+        FindRecordByKey(grdMain->DataSource().get(), table.query.key, id))
+        return true;
+    if (filters->ActiveCount() > 0) {
+        Messages::Installed().ShowStatus(
+            u"Добавленная запись не найдена из-за включенных фильтров..."_s, 1);
+        return true;
+    }
+    if (!state.tree || tree->IsAllChosen())
+        return true;
+    tree->ChooseAll();
+    return ReadTable({.goToId = id});
+}
+
+void MyGrid::Private::ShowError(const DbError& error) {
+    lblError->ShowProblem(u"Не удаётся прочитать таблицу: "_s + error.Text());
+}

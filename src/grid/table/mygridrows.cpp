@@ -1,0 +1,277 @@
+#include "db/rows/navigation.h"
+#include "db/tables/fields.h"
+#include "db/tables/tables.h"
+#include "db/users/rights.h"
+#include "grid/columns/columnstate.h"
+#include "grid/table/commands/gridcommands.h"
+#include "grid/table/mygridparts.h"
+#include "ui/controls/value.h"
+#include "ui/looks/tags.h"
+#include "util/text/quote.h"
+
+#include <QAction>
+#include <QKeyEvent>
+
+using namespace Qt::StringLiterals;
+
+// What follows the current record. A step inside one row asks the database nothing; a step to
+// another row reads what its panes show of it, and never counts or adds up the table.
+
+void MyGrid::RowColChange() {
+    d->RowColChange(*d->grdMain, {}, 0);
+}
+
+void MyGrid::Private::RowColChange(GridControl&, const QVariant& lastRow, int lastColumn) {
+    if (grdMain->Col() < 0 || table.table.table.isEmpty())
+        return;
+    if (grdMain->Col() != lastColumn)
+        NameFieldButtons();
+    if (grdMain->Bookmark() == lastRow && grdMain->GetAddState() == GridControl::NotAdding)
+        return;
+    EnableRecordButtons();
+    ShowFieldsOfRecord();
+    FollowRecord();
+    if (lastColumn == -1 && table.chooseMode)
+        SetFocusSafe(txtQuickSearch);
+}
+
+void MyGrid::Private::ShowFieldsOfRecord() {
+    if (ApplyConditionalVisibility(*grdMain, visibilityRules))
+        SetExtendRightColumn(*grdMain, true);
+}
+
+void MyGrid::Private::AfterColUpdate(GridColumn& column) {
+    EditedRows::AfterColUpdate(column);
+    ShowFieldsOfRecord();
+}
+
+void MyGrid::Private::FollowRecord() {
+    panesFollow = true;
+    if (std::exchange(subTablesClosed, false) && !table.chooseMode) {
+        CDb& db = CDb::Instance();
+        subTables->SetDefinitions(db.GetSubTables(db.UserID(), table.table.table));
+        Arrange();
+    }
+    subTables->ShowRecord();
+    if (state.pictures)
+        pictures->ShowRecord();
+    if (state.rightPanel)
+        rightPanel->ShowRecord();
+    if (grdMain->GetAddState() == GridControl::NotAdding)
+        ShowPlace();
+}
+
+void MyGrid::Private::EnableButton(const QString& key, bool enable) {
+    if (auto* button = tbrMain->findChild<QAction*>(key))
+        button->setEnabled(enable && GetTagValue(button, u"Enabled"_s) != u"0");
+}
+
+void MyGrid::Private::EnableRecordButtons() {
+    Recordset* rows = view.Rows();
+    const bool isGuest = CDb::Instance().UserRole() == CDb::guestRole;
+    const bool isAdding = grdMain->GetAddState() != GridControl::NotAdding;
+    const bool isRecord = !isGuest && !isAdding && CountRecords(rows) > 0;
+    const bool mayAdd = !isGuest && CanAddOrDelete(table.table.table);
+    if (!isAdding || !mayAdd)
+        EnableButton(u"Add"_s, mayAdd);
+    EnableButton(u"Edit"_s, isRecord && CanEditRecord(rows, table.table.table));
+    EnableButton(u"Duplicate"_s, isRecord && mayAdd);
+    EnableButton(u"Delete"_s, isRecord && mayAdd);
+}
+
+void MyGrid::Private::NameFieldButtons() {
+    const QString field = QuoteValue(grdMain->Columns(grdMain->Col()).Caption(), u'"');
+    if (auto* button = tbrMain->findChild<QAction*>(u"FieldDelete"_s))
+        button->setToolTip(u"Удалить поле "_s + field);
+    if (auto* button = tbrMain->findChild<QAction*>(u"FieldProp"_s))
+        button->setToolTip(u"Свойства поля "_s + field);
+}
+
+void MyGrid::Private::RowWritten(GridControl&, bool othersChanged) {
+    if (othersChanged) {
+        owner.Refresh({.keepPoz = true});
+        return;
+    }
+    Count();
+    ShowTotals();
+}
+
+// How many there are.
+
+void MyGrid::Private::Count() {
+    const int shown = CountRecords(view.Rows());
+    total = CDb::Instance().CountTotal(table.table.table).value_or(shown);
+    ShowPlace();
+}
+
+void MyGrid::Private::ShowPlace() {
+    if (view.Rows())
+        captions->SetCount(CountText());
+}
+
+CaptionRow::Count MyGrid::Private::CountText() const {
+    const int place = RecordsetPosition(view.Rows(), &view);
+    const int shown = CountRecords(view.Rows());
+    if (shown >= total)
+        return {u"%1/%2"_s.arg(place).arg(shown)};
+
+    const QColor green(0, 128, 0);
+    const QColor crimson(220, 20, 60);
+    const bool isFiltered = filters->ActiveCount() > 0;
+    CaptionRow::Count count{
+        .text = u"%1/%2 (отфильтровано)  всего %3"_s.arg(place).arg(shown).arg(total),
+        .colour = green};
+    if (shown == 0 && isFiltered) {
+        count.tip = u"В результате применения фильтров записей нет"_s;
+        if (!state.filterBar)
+            count.tip += u". Таблица с фильтрами скрыта!"_s;
+        count.colour = state.filterBar ? crimson : QColor(Qt::red);
+        // An empty history is no alarm.
+        if (state.filterBar && table.table.table == u"tblUpdatesHistory")
+            count.colour = {};
+    } else if (!isFiltered && !table.query.recordRules.isEmpty()) {
+        count.tip =
+            u"Отфильтровано с учетом заданных правил горизонтальной фильтрации для пользователя"_s;
+    } else if (isFiltered && !state.filterBar && !table.chooseMode) {
+        count.tip = u"Таблица с включенными фильтрами скрыта!"_s;
+        count.colour = crimson;
+    } else if (!isFiltered && !table.query.branch.isEmpty() &&
+               (state.filterBar || table.chooseMode)) {
+        count.tip = u"Отфильтровано по ветке дерева"_s;
+    }
+    return count;
+}
+
+void MyGrid::Private::ShowTotals() {
+    // A pick list opens fast.
+    if (table.chooseMode && totals.contains(u"FORMULA"))
+        return;
+    RefreshTotals(*grdMain, TotalsFromText(totals), view);
+}
+
+int MyGrid::RecordCount() const {
+    return CountRecords(d->view.Rows());
+}
+
+int MyGrid::TotalCount() const {
+    return d->total;
+}
+
+int MyGrid::AbsolutePozition() const {
+    return RecordsetPosition(d->view.Rows(), &d->view);
+}
+
+// Its records.
+
+bool MyGrid::CommitPending() {
+    return d->filters->Commit() && d->subTables->Commit() && d->grdMain->Update();
+}
+
+bool MyGrid::HasPendingEdit() const {
+    return d->grdMain->HasPendingEdit() || d->filters->HasPendingEdit() ||
+           d->subTables->HasPendingEdit();
+}
+
+std::shared_ptr<Recordset> MyGrid::MainRecordset() const {
+    return d->grdMain->DataSource();
+}
+
+GridControl& MyGrid::MainGrid() const {
+    return *d->grdMain;
+}
+
+QToolBar& MyGrid::MainToolbar() const {
+    return *d->tbrMain;
+}
+
+void MyGrid::MoveFirst() {
+    RecordsetMoveFirst(d->view.Rows());
+}
+
+void MyGrid::MovePrevious() {
+    RecordsetMovePrevious(d->view.Rows());
+}
+
+void MyGrid::MoveNext() {
+    RecordsetMoveNext(d->view.Rows());
+}
+
+void MyGrid::MoveLast() {
+    RecordsetMoveLast(d->view.Rows());
+}
+
+QString MyGrid::KeyField() const {
+    return d->table.query.key;
+}
+
+qint64 MyGrid::KeyFieldValue() const {
+    const QString key = KeyField();
+    return key.isEmpty() || AbsolutePozition() == 0
+               ? 0
+               : MainRecordset()->Fields(key).Value().toLongLong();
+}
+
+int MyGrid::KeyFieldType() const {
+    return GetFieldTypeInRecordset(d->view.Rows(), KeyField());
+}
+
+bool MyGrid::GoToRecord(const QString& keyFieldValue) {
+    return !KeyField().isEmpty() && FindRecordByKey(d->view.Rows(), KeyField(), keyFieldValue);
+}
+
+bool MyGrid::RecordsetUpdatable() const {
+    if (!d->updatable && d->view.Rows())
+        d->updatable = IsUpdatableSource(d->view.Rows()->Source());
+    return d->updatable.value_or(false);
+}
+
+bool MyGrid::EditInForm() const {
+    return d->editInForm;
+}
+
+void MyGrid::SetEditInForm(bool on) {
+    d->editInForm = on;
+    SetTagValue(d->grdMain, u"EditInForm"_s, on ? u"1"_s : u"0"_s);
+    SetAllowAddNewAndUpdatable();
+}
+
+void MyGrid::SetAllowAddNewAndUpdatable() {
+    const bool inGrid =
+        CDb::Instance().UserRole() != CDb::guestRole && !d->editInForm && RecordsetUpdatable();
+    const auto* add = d->tbrMain->findChild<QAction*>(u"Add"_s);
+    d->grdMain->SetAllowAddNew(inGrid && CanAddOrDelete(DbTable()) &&
+                               GetTagValue(add, u"Enabled"_s) != u"0");
+    d->grdMain->SetAllowUpdate(inGrid);
+    if (IsClosed())
+        return;
+    SetEnable(true);
+    d->captions->SetType(TableType(), DbTable(), d->editInForm || RecordsetUpdatable());
+}
+
+// The mouse, and what the user changes by it.
+
+void MyGrid::Private::GroupColMove(GridControl&) {
+    Sort sort;
+    for (const GridColumn* column : grdMain->GroupColumns())
+        sort.push_back({column->DataField()});
+    owner.DoSort(*grdMain, SortToText(sort));
+}
+
+void MyGrid::Private::DblClick(GridControl&) {
+    if (grdMain->PointAt(Pointer()) != GridControl::Place::Data ||
+        grdMain->RowAt(Pointer().y()) < 0)
+        return;
+    if (table.chooseMode)
+        owner.Choose();
+    else if (editInForm && owner.RecordCount() > 0)
+        RunToolbarButton(owner, u"Edit"_s);
+}
+
+void MyGrid::Private::KeyDown(GridControl&, QKeyEvent& event) {
+    const auto* button = tbrMain->findChild<QAction*>(u"Delete"_s);
+    if (event.key() != Qt::Key_Delete || grdMain->EditActive() ||
+        grdMain->SelBookmarks().isEmpty() || !button->isVisible())
+        return EditedRows::KeyDown(*grdMain, event);
+    event.accept();
+    RunToolbarButton(owner, u"Delete"_s);
+}

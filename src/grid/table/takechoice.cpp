@@ -1,0 +1,77 @@
+#include "grid/table/takechoice.h"
+
+#include "db/tables/tables.h"
+#include "db/users/rights.h"
+#include "grid/cells/currentrow.h"
+#include "grid/table/callingform.h"
+#include "grid/table/frmtable.h"
+#include "grid/table/mygrid.h"
+#include "sql/fieldtypes.h"
+#include "ui/controls/find.h"
+#include "ui/controls/value.h"
+#include "ui/grid/gridcontrol.h"
+#include "util/values/value.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+
+#include <algorithm>
+
+namespace {
+
+/// The user went on behind what the box holds already: he wants to add to it.
+bool IsCaretBehindText(const QWidget& control) {
+    if (const auto* memo = qobject_cast<const QPlainTextEdit*>(&control))
+        return !memo->textCursor().hasSelection() && memo->textCursor().atEnd();
+    const auto* combo = qobject_cast<const QComboBox*>(&control);
+    const auto* line = combo ? combo->lineEdit() : qobject_cast<const QLineEdit*>(&control);
+    return line && !line->hasSelectedText() && line->cursorPosition() == line->text().size();
+}
+
+void WriteInto(QWidget& control, const QString& value, const QString& delimiter) {
+    const QString text = Values::ToText(GetControlText(&control));
+    const bool adds = !text.isEmpty() && !delimiter.isEmpty() && IsCaretBehindText(control) &&
+                      !IsCalcField(DataField(control));
+    SetControlValue(&control, adds ? text + delimiter + value : value);
+    SetFocusSafe(&control, {.selectAll = true});
+}
+
+/// Of the chosen record, unless it is hidden from the user.
+std::optional<QString> TextUnder(const MyGrid& grid, const QString& caption) {
+    for (const GridColumn* column : grid.MainGrid().ColumnsInOrder()) {
+        if (column->Caption() == caption &&
+            !IsFieldHidden(grid.DbTable(), column->DataField(), grid.BaseDbTable()))
+            return Values::ToText(column->Value());
+    }
+    return {};
+}
+
+void Link(CallingForm& form, const QString& field, const QString& key) {
+    const QList<FieldBox> boxes = form.Boxes();
+    if (std::ranges::find(boxes, field, &FieldBox::dataField) != boxes.end())
+        form.Fill(field, key);
+    else
+        form.SetForeignKey(field, key);
+}
+
+}  // namespace
+
+QString TakeChoice(const MyGrid& grid, const TableWindow& options) {
+    GridControl& rows = grid.MainGrid();
+    const QString value = GetChosenValues(rows, {options.returnField, options.returnFieldType},
+                                          options.multiselectDelimiter);
+    if (!options.controlForChosen)
+        return value;
+    WriteInto(*options.controlForChosen, value, options.multiselectDelimiter);
+    if (!options.callingForm)
+        return value;
+    CallingForm& form = *options.callingForm;
+    const GridColumn* key = rows.FindColumn(options.otherTableKey);
+    if (!options.foreignKey.isEmpty() && key)
+        Link(form, options.foreignKey, Values::ToText(key->Value()));
+    if (!IsSameBaseTable(form.DbTable(), grid.DbTable()))
+        CopyNamesakes(form, DataField(*options.controlForChosen),
+                      [&](const QString& caption) { return TextUnder(grid, caption); });
+    return value;
+}

@@ -1,0 +1,25 @@
+#include "ui/looks/fonts.h"
+
+#include <QFontDatabase>
+#include <QFontInfo>
+#include <QGuiApplication>
+
+using namespace Qt::StringLiterals;
+
+QString DrawnFamily(const QString& storedName) {
+    if (QFontDatabase::hasFamily(storedName) &&
+        QFontDatabase::writingSystems(storedName).contains(QFontDatabase::Cyrillic))
+        return storedName;
+    // The system knows the fonts of the same widths; for all others it has just any font.
+    const QString replacement = QFontInfo(QFont(storedName)).family();
+    return replacement.startsWith(u"Liberation"_s) ? replacement : u"Liberation Sans"_s;
+}
+
+QFont MakeFont(const QString& storedName, double points) {
+    QFont font = QGuiApplication::font();
+    if (!storedName.isEmpty())
+        font.setFamily(DrawnFamily(storedName));
+    if (points > 0)
+        font.setPointSizeF(points);
+    return font;
+}

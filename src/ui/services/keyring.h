@@ -1,0 +1,10 @@
+#pragma once
+
+#include "util/machine/secrets.h"
+
+/// Keeps the secrets in the keyring of the desktop, and nowhere else.
+class Keyring : public Secrets {
+public:
+    QString Read(const QString& name) override;
+    [[nodiscard]] bool Write(const QString& name, const QString& secret) override;
+};

@@ -1,0 +1,44 @@
+#include "db/upkeep/folders.h"
+
+#include "db/practice.h"
+#include "util/files/paths.h"
+#include "util/values/clock.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct Folders : Practice {
+    DataFolderForTests dataFolder{u"/data"_s};
+    Values::ClockForTests clock{QDateTime({2024, 3, 5}, {15, 0}, Qt::UTC)};
+};
+
+}  // namespace
+
+TEST_F(Folders, LieInTheDataFolderUnlessTheSettingsSayOtherwise) {
+    EXPECT_EQ(GetBackupFolder(), u"/data/Backups/");
+    EXPECT_EQ(GetTemplatesFolder(), u"/data/Шаблоны/");
+    EXPECT_EQ(GetDocumentsFolder(), u"/data/Документы/");
+    db.UpdateDbSetting(u"BackupFolder"_s, u"/copies"_s);
+    db.UpdateDbSetting(u"TemplatesFolder"_s, u"/t"_s);
+    db.UpdateDbSetting(u"DocumentsFolder"_s, u"E:\\T"_s);
+    EXPECT_EQ(GetBackupFolder(), u"/copies");
+    EXPECT_EQ(GetTemplatesFolder(), u"/t/");
+    EXPECT_EQ(GetDocumentsFolder(), u"E:/T/");
+}
+
+TEST_F(Folders, NameTheNextBackupByAFormula) {
+    const struct {
+        QString formula;
+        QString file;
+    } cases[] = {
+        {{}, u"/data/Backups/2024-03-05.mdb"_s},
+        {u"'C:\\x\\base 1:2.mdb'"_s, u"/data/Backups/base 1_2.mdb"_s},
+        {u"'../../' & FORMAT(NOW, 'hh') & '.mdb'"_s, u"/data/Backups/15.mdb"_s},
+        {u"NOSUCH('a')"_s, {}},
+    };
+    for (const auto& [formula, file] : cases) {
+        db.UpdateDbSetting(u"BackupFileFormula"_s, formula);
+        EXPECT_EQ(GetBackupFileName(), file) << formula.toStdString();
+    }
+}

@@ -1,0 +1,116 @@
+#include "db/upkeep/upgrade.h"
+
+#include "db/messagelog.h"
+#include "db/practice.h"
+#include "db/schema/indexes.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// A database as the first versions left it: names of settings repeat, formats are old.
+struct OldDatabase : Practice {
+    OldDatabase() {
+        db.Cat().DeleteIndex(u"tblSettings"_s, u"SettingName"_s);
+        db.Con().Execute(u"ALTER TABLE tblVisits ADD COLUMN UserName TEXT(50) WITH COMP"_s);
+        db.Con().Execute(u"ALTER TABLE tblMain ADD COLUMN UserName TEXT(50) WITH COMP"_s);
+        for (const auto& [name, value] : std::initializer_list<std::pair<QString, QString>>{
+                 {u"tblMain.UserName.DefaultValue"_s, u"Анна"_s},
+                 {u"tblMain.City.Caption"_s, u"Город"_s},
+                 {u"tblMain.City.LookupsTable"_s, u"tblCities"_s},
+                 {u"tblMain.City.LookupsTableField"_s, u"Name"_s},
+                 {u"tblVisits.Doctor.LookupsTable"_s, u"tblDoctors.FullName"_s},
+                 {u"tblMain.TreeLevels"_s, u"1|Город|x|По возрастанию"_s},
+                 {u"tblMain.SubTables"_s, u"tblVisits|Один-ко-многим|MainID|=|ID|"_s},
+                 {u"2.tblMain.SubTables"_s, u"свои"_s},
+                 {u"3.tblMain.SubTables"_s, {}},
+                 {u"tblMain.Triggers"_s, u"FOR INSERT DO DELETE FROM tblVisits"_s},
+                 {u"tblMain.Buttons"_s, u"Site|E-mail"_s},
+                 {u"2.tblMain.ToolbarFullString"_s, u"A|B|C|D|1|"_s},
+                 {u"RemindRools"_s, u"tblMain|Born|Раз в день|+7|A|B"_s},
+                 {u"1.Menu"_s, u"<Menu Name=\"mnuFileItems3\" Caption=\"-\" />"_s},
+                 {u"Multiuser"_s, {}},
+                 {u"MULTIUSER"_s, u"1"_s},
+                 {u"multiuser"_s, u"0"_s},
+             })
+            Insert(name, value);
+    }
+
+    void Insert(const QString& name, const QString& value) {
+        db.Con().Execute(
+            u"INSERT INTO tblSettings (SettingName, SettingValue) VALUES ('%1', '%2')"_s.arg(
+                name, value));
+    }
+
+    MessageLog told;
+};
+
+}  // namespace
+
+TEST_F(OldDatabase, ReachesThePresentFormWithAllSettings) {
+    EXPECT_TRUE(UpgradeDbStructure());
+    EXPECT_EQ(told.errors, QStringList());
+    EXPECT_EQ(told.statuses.size(), 17);
+    EXPECT_EQ(told.statuses.last(), u"Обновляем структуру базы данных до версии 41...");
+    const std::pair<QString, QString> settings[] = {
+        {u"DbVersion"_s, QString::number(NewestDbVersion)},
+        {u"tblMain.UserName.DefaultValue"_s, u"Анна"_s},
+        {u"tblVisits.UserName.DefaultValue"_s, u"Текущий пользователь"_s},
+        {u"tblUsers.UserName.DefaultValue"_s, {}},
+        {u"tblMain.City.LookupsTable"_s, u"tblCities"_s},
+        {u"tblMain.City.LookupsTableField"_s, u"Name"_s},
+        {u"tblVisits.Doctor.LookupsTable"_s, u"tblDoctors"_s},
+        {u"tblVisits.Doctor.LookupsTableField"_s, u"FullName"_s},
+        {u"tblMain.TreeLevels"_s, u"City|Ascending|FromTable"_s},
+        {u"tblMain.SubTables"_s, u"tblVisits|Один-ко-многим|MainID|=|ID||0"_s},
+        {u"1.tblMain.SubTables"_s, u"tblVisits|Один-ко-многим|MainID|=|ID||0"_s},
+        {u"2.tblMain.SubTables"_s, u"свои"_s},
+        {u"3.tblMain.SubTables"_s, {}},
+        {u"1.1.tblMain.SubTables"_s, {}},
+        {u"tblMain.Buttons"_s, {}},
+        {u"tblMain.LinkButtons"_s, u"Site=2 E-mail=3"_s},
+        {u"2.tblMain.ToolbarFullString"_s, u"A|B|C|D|1|1|||"_s},
+        {u"RemindRools"_s, u"1|tblMain|Born|=|NOW +7|A|B"_s},
+        {u"tblUsers.UserPassword.Confidential"_s, u"1"_s},
+        {u"1.Menu"_s,
+         u"mnuFileItems3|1|1|Очистить базу данных...|ClearDb|\r\nmnuFileItems4|||-||"_s},
+        {u"Multiuser"_s, u"1"_s},
+    };
+    for (const auto& [name, value] : settings)
+        EXPECT_EQ(Stored(name), value) << name.toStdString();
+    EXPECT_TRUE(Stored(u"tblMain.Triggers"_s).contains(u"<OperationType>SQL</OperationType>"));
+    EXPECT_TRUE(HasUniqueIndex(u"tblSettings"_s, u"SettingName"_s));
+
+    told.statuses.clear();
+    EXPECT_FALSE(UpgradeDbStructure());
+    EXPECT_EQ(told.statuses, QStringList());
+}
+
+TEST_F(OldDatabase, TakesAStepThatFailedAgainAtTheNextOpening) {
+    Insert(u"DbVersion"_s, u"26abc"_s);
+    db.Con().File().Run(
+        "CREATE TRIGGER Fault BEFORE UPDATE ON tblSettings WHEN NEW.SettingValue LIKE '%=2 "
+        "E-mail%' "
+        "BEGIN SELECT RAISE(ABORT, 'сбой'); END");
+    EXPECT_FALSE(UpgradeDbStructure());
+    EXPECT_EQ(told.errors, QStringList(u"UpgradeDbStructure version 32|сбой"_s));
+    EXPECT_EQ(told.statuses.size(), 5);
+    EXPECT_EQ(Stored(u"DbVersion"_s), u"31");
+    EXPECT_EQ(Stored(u"tblMain.Buttons"_s), u"Site|E-mail");
+    // Nothing is left of the half that went well.
+    EXPECT_EQ(Stored(u"tblMain.LinkButtons"_s), QString());
+    EXPECT_EQ(db.GetLinkButton(u"tblMain"_s, u"Site"_s), 0);
+
+    db.Con().File().Run("DROP TRIGGER Fault");
+    EXPECT_TRUE(UpgradeDbStructure());
+    EXPECT_EQ(Stored(u"DbVersion"_s), u"41");
+    EXPECT_EQ(Stored(u"tblMain.LinkButtons"_s), u"Site=2 E-mail=3");
+}
+
+TEST_F(Practice, WithUniqueSettingNamesIsNotToldOfTheLastStep) {
+    MessageLog told;
+    db.UpdateOwnSetting(u"DbVersion"_s, u"40"_s);
+    EXPECT_TRUE(UpgradeDbStructure());
+    EXPECT_EQ(told.statuses, QStringList());
+    EXPECT_EQ(Stored(u"DbVersion"_s), u"41");
+}

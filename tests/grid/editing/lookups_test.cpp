@@ -1,0 +1,329 @@
+#include "db/messagelog.h"
+#include "db/practice.h"
+#include "grid/cells/currentrow.h"
+#include "grid/table/mygrid.h"
+#include "ui/grid/gridcontrol.h"
+#include "ui/grid/griddropdown.h"
+#include "ui/user.h"
+#include "ui/windows/keys.h"
+
+#include <QApplication>
+#include <QMessageBox>
+#include <QPushButton>
+
+#include <sqlite3.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Visits, whose doctors are chosen by their names.
+struct ShownVisits : Practice {
+    ShownVisits() {
+        for (const QString& sql : {
+                 u"CREATE TABLE tblDoctors (ID AutoIncrement CONSTRAINT PrimaryKey PRIMARY KEY, "
+                 u"DoctorName TEXT(50) WITH COMP, Room TEXT(10) WITH COMP, Price CURRENCY, "
+                 u"MainID INTEGER)"_s,
+                 u"INSERT INTO tblDoctors (DoctorName, Room, Price) VALUES ('Мельник', '7', 500)"_s,
+                 u"INSERT INTO tblDoctors (DoctorName, Room, Price) VALUES ('Лаптева', '8', 700)"_s,
+                 u"INSERT INTO tblDoctors (DoctorName, Room) VALUES ('Быкова', '1')"_s,
+                 u"INSERT INTO tblDoctors (DoctorName, Room) VALUES ('Быкова', '2')"_s,
+                 u"UPDATE tblDoctors SET MainID = ID"_s,
+                 u"ALTER TABLE tblVisits ADD COLUMN DoctorID INTEGER"_s,
+                 u"INSERT INTO tblVisits (MainID, DoctorID, Price) VALUES (1, 1, 500)"_s,
+                 u"INSERT INTO tblVisits (MainID, DoctorID, Price) VALUES (1, 1, 450)"_s,
+                 u"CREATE VIEW qdfVisits AS SELECT tblVisits.*, tblDoctors.DoctorName AS "
+                 u"DoctorNameCalc, tblDoctors.Room AS RoomCalc FROM tblVisits LEFT JOIN "
+                 u"tblDoctors ON tblVisits.DoctorID = tblDoctors.ID"_s,
+             })
+            db.Con().Execute(sql);
+        db.UpdateDbSetting(u"qdfVisits.DoctorNameCalc.OtherTableFieldInput"_s, u"1"_s);
+        doctors = Doctors();
+        grid.SetDbTable(u"qdfVisits"_s);
+        grid.resize(900, 300);
+        grid.show();
+        grid.OpenGrid();
+    }
+
+    QString Doctors() {
+        QString all;
+        Recordset rows;
+        rows.Open(u"SELECT * FROM tblDoctors"_s, db.Con());
+        for (; !rows.Eof(); rows.MoveNext())
+            all += rows.Fields(u"DoctorName"_s).Value().toString() + u' ' +
+                   rows.Fields(u"Room"_s).Value().toString() + u"; "_s;
+        return all;
+    }
+    GridColumn& Column(const QString& field) { return *rows.FindColumn(field); }
+    bool Type(const QString& field, const QString& text) {
+        rows.SetCol(Column(field).ColIndex());
+        if (!rows.SetEditActive(true))
+            return false;
+        rows.SetEditText(text);
+        return rows.SetEditActive(false);
+    }
+
+    /// Keys go to whatever has the keyboard, as they do on a desktop.
+    void Press(const QString& text, std::initializer_list<Qt::Key> keys = {}) {
+        if (!rows.isAncestorOf(QApplication::focusWidget()) && !QApplication::activePopupWidget()) {
+            grid.activateWindow();
+            QCoreApplication::processEvents();
+            rows.setFocus();
+        }
+        for (const QChar letter : text) {
+            QKeyEvent press(QEvent::KeyPress, letter.toUpper().unicode(), {}, letter);
+            QApplication::sendEvent(QApplication::focusWidget(), &press);
+        }
+        for (const Qt::Key key : keys)
+            SendKey(*QApplication::focusWidget(), key);
+    }
+    /// Statements that reach the file.
+    int Queries(const std::function<void()>& work) {
+        int count = 0;
+        sqlite3* file = db.Con().File().Handle();
+        const auto add = [](unsigned, void* counted, void*, void*) {
+            return ++*static_cast<int*>(counted), 0;
+        };
+        sqlite3_trace_v2(file, SQLITE_TRACE_STMT, add, &count);
+        work();
+        sqlite3_trace_v2(file, 0, nullptr, nullptr);
+        return count;
+    }
+
+    MessageLog told;
+    MyGrid grid;
+    GridControl& rows = grid.MainGrid();
+    QString doctors;
+};
+
+}  // namespace
+
+// Else a visit to another doctor would rename the doctor for everybody.
+TEST_F(ShownVisits, ChoosingAnotherRecordNeverChangesIt) {
+    const struct {
+        const char* name;
+        std::function<void()> change;
+        QVariant doctor;
+    } cases[] = {
+        {"typed", [&] { EXPECT_TRUE(Type(u"DoctorNameCalc"_s, u"лаптева"_s)); }, 2},
+        {"unknown", [&] { EXPECT_FALSE(Type(u"DoctorNameCalc"_s, u"Никто"_s)); }, 2},
+        {"namesakes", [&] { EXPECT_FALSE(Type(u"DoctorNameCalc"_s, u"Быкова"_s)); }, 2},
+        {"by code", [&] { Column(u"DoctorNameCalc"_s).SetText(u"Никто"_s); }, 2},
+        {"not to be typed", [&] { Column(u"RoomCalc"_s).SetText(u"99"_s); }, 2},
+        {"key", [&] { EXPECT_TRUE(Type(u"DoctorID"_s, u"1"_s)); }, 1},
+        {"emptied", [&] { EXPECT_TRUE(Type(u"DoctorNameCalc"_s, {})); }, QVariant()},
+        {"key again", [&] { EXPECT_TRUE(Type(u"DoctorID"_s, u"1"_s)); }, 1},
+        {"row emptied", [&] { ClearEditableCells(rows); }, QVariant()},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.name);
+        each.change();
+        rows.DiscardRow();
+        each.change();
+        if (rows.EditActive())
+            rows.DiscardRow();
+        EXPECT_TRUE(grid.CommitPending());
+        EXPECT_EQ(Doctors(), doctors);
+        EXPECT_EQ(Value(u"SELECT DoctorID FROM tblVisits WHERE ID = 1"_s).toInt(),
+                  each.doctor.toInt());
+    }
+    EXPECT_EQ(told.boxes.size(), 4);
+}
+
+TEST_F(ShownVisits, AMissingKeyIsFilledWhereItsNameIsChosen) {
+    Column(u"DoctorID"_s).SetRequired(true);
+    Type(u"DoctorNameCalc"_s, {});
+    rows.SetCol(Column(u"Price"_s).ColIndex());
+    EXPECT_FALSE(grid.CommitPending());
+    EXPECT_EQ(rows.Col(), Column(u"DoctorNameCalc"_s).ColIndex());
+    rows.DiscardRow();
+}
+
+TEST_F(ShownVisits, AChoiceShowsAndBringsWhatBelongsToItBeforeTheRowIsWritten) {
+    rows.SetCol(Column(u"DoctorNameCalc"_s).ColIndex());
+    Press(u"л"_s, {Qt::Key_Tab});
+    EXPECT_EQ(Column(u"DoctorNameCalc"_s).Text(), u"Лаптева"_s);
+    EXPECT_EQ(Column(u"RoomCalc"_s).Text(), u"8"_s);
+    EXPECT_EQ(Column(u"Price"_s).Value(), 700) << "it was the former doctor's";
+    EXPECT_EQ(Column(u"MainID"_s).Value(), 1) << "the patient stays who he is";
+    EXPECT_EQ(Value(u"SELECT DoctorID FROM tblVisits WHERE ID = 1"_s), 1);
+
+    // Of two doctors of one name the line tells which.
+    rows.SetCol(Column(u"DoctorNameCalc"_s).ColIndex());
+    Press(u"б"_s, {Qt::Key_Down, Qt::Key_Tab});
+    EXPECT_EQ(Column(u"RoomCalc"_s).Text(), u"2"_s);
+    EXPECT_TRUE(grid.CommitPending());
+    EXPECT_EQ(Value(u"SELECT DoctorID FROM tblVisits WHERE ID = 1"_s), 4);
+
+    grid.MoveLast();
+    EXPECT_TRUE(Type(u"DoctorNameCalc"_s, u"Лаптева"_s));
+    EXPECT_EQ(Column(u"Price"_s).Value(), 450) << "it was typed";
+    rows.SetCol(Column(u"DoctorNameCalc"_s).ColIndex());
+    Press({}, {Qt::Key_Delete});
+    EXPECT_EQ(Column(u"DoctorNameCalc"_s).Text(), QString());
+    EXPECT_TRUE(Value(u"SELECT DoctorID FROM tblVisits WHERE ID = 2"_s).isNull());
+    EXPECT_EQ(told.boxes.size(), 0);
+}
+
+TEST_F(ShownVisits, AFormulaDefaultFollowsTheRecordUnlessTheUserSaysNo) {
+    db.UpdateDbSetting(u"qdfVisits.MainID.DefaultValue"_s, u"FORMULA: [DoctorID] * 10"_s);
+    grid.OpenGrid();
+    const auto answer = [](QMessageBox::StandardButton button) {
+        return [button] {
+            auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+            ASSERT_TRUE(box);
+            EXPECT_TRUE(box->text().contains(u"(1) на 10?"_s)) << box->text().toStdString();
+            User::Clicks(*box->button(button));
+        };
+    };
+    const struct {
+        QMessageBox::StandardButton button;
+        bool written;
+        int value;
+    } cases[] = {
+        {QMessageBox::Cancel, false, 1}, {QMessageBox::No, true, 1}, {QMessageBox::Yes, true, 10}};
+    for (const auto& each : cases) {
+        EXPECT_TRUE(Type(u"Price"_s, QString::number(600 + int(each.button) % 97)));
+        bool written = false;
+        RunProgram({[&] { written = grid.CommitPending(); }, answer(each.button)});
+        EXPECT_EQ(written, each.written);
+        EXPECT_EQ(Value(u"SELECT MainID FROM tblVisits WHERE ID = 1"_s), each.value);
+    }
+
+    db.Con().Execute(u"UPDATE tblVisits SET MainID = 1"_s);
+    grid.OpenGrid();
+    EXPECT_TRUE(Type(u"Price"_s, u"1"_s));
+    const auto closeBehindIt = [&] {
+        grid.CloseGrid();
+        answer(QMessageBox::Yes)();
+    };
+    RunProgram({[&] { grid.CommitPending(); }, closeBehindIt});
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblVisits WHERE Price = 1"_s), 0);
+}
+
+TEST_F(ShownVisits, AsksTheDatabaseOnlyForAListThatIsLookedInto) {
+    // What is asked once is asked now.
+    EXPECT_TRUE(Type(u"Price"_s, u"500"_s));
+    EXPECT_EQ(Queries([&] { rows.SetCol(Column(u"DoctorNameCalc"_s).ColIndex()); }), 0);
+    EXPECT_EQ(Queries([&] { rows.SetEditActive(true); }), 0);
+    EXPECT_GT(Queries([&] { Press(u"л"_s); }), 0);
+    EXPECT_EQ(Queries([&] { Press(u"а"_s); }), 0);
+    rows.DiscardRow();
+}
+
+TEST_F(ShownVisits, FindsByTypingWhatALongListLeavesOut) {
+    for (int i = 0; i < 9; ++i)
+        db.Con().Execute(
+            u"INSERT INTO tblDoctors (DoctorName) SELECT 'Врач' & ID FROM tblDoctors"_s);
+    db.Con().Execute(u"INSERT INTO tblDoctors (DoctorName) VALUES ('Яшина')"_s);
+    rows.SetCol(Column(u"DoctorNameCalc"_s).ColIndex());
+    Press(u"я"_s, {Qt::Key_Tab});
+    EXPECT_EQ(Column(u"DoctorNameCalc"_s).Text(), u"Яшина"_s);
+    EXPECT_TRUE(Type(u"DoctorNameCalc"_s, u"Врач900"_s));
+    EXPECT_TRUE(grid.CommitPending());
+    EXPECT_EQ(Value(u"SELECT DoctorName FROM tblDoctors WHERE ID = (SELECT DoctorID FROM tblVisits "
+                    "WHERE ID = 1)"_s),
+              u"Врач900"_s);
+}
+
+TEST_F(ShownVisits, AListIsSortedAndLaidOutByItsUser) {
+    db.SetPermissions(
+        {.records = {{u"tblDoctors"_s, u"DoctorName"_s, u"="_s, u"Лаптева"_s, u"NO"_s}}});
+    db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
+    GridColumn& name = Column(u"DoctorNameCalc"_s);
+    rows.SetCol(name.ColIndex());
+    const auto shown = [&] {
+        rows.DiscardRow();
+        Press({}, {Qt::Key_F4});
+        GridControl& list = name.DropDown()->List();
+        QStringList rooms;
+        for (qint64 row = 1; row <= list.DataSource()->RecordCount(); ++row)
+            rooms += list.DataSource()->ValueAt(row, 2).toString();
+        return rooms.join(u' ');
+    };
+    EXPECT_EQ(shown(), u"1 2 7") << "by name, without whom the user may not see";
+    GridControl& list = name.DropDown()->List();
+    for (const QString& sorted : {u"1 2 7"_s, u"7 2 1"_s}) {
+        list.Events().HeadClick(*list.FindColumn(u"Room"_s));
+        EXPECT_EQ(shown(), sorted);
+    }
+    EXPECT_EQ(Stored(u"7.GridDropDown.tblDoctors.Sort"_s), u"Room DESC");
+
+    list.FindColumn(u"Room"_s)->SetOrder(0);
+    list.FindColumn(u"Room"_s)->SetWidth(3000);
+    bool cancel = false;
+    list.Events().ColResize(*list.FindColumn(u"Room"_s), cancel);
+    db.UpdateDbSetting(u"7.GridDropDown.tblDoctors.Sort"_s, u"Gone"_s);
+    grid.OpenGrid();
+    rows.SetCol(Column(u"DoctorNameCalc"_s).ColIndex());
+    Press(u"м"_s, {Qt::Key_Tab});
+    EXPECT_EQ(Column(u"DoctorNameCalc"_s).Text(), u"Мельник"_s);
+    EXPECT_EQ(Column(u"DoctorNameCalc"_s).DropDown()->List().FindColumn(u"Room"_s)->Width(), 3000);
+    EXPECT_EQ(Stored(u"7.GridDropDown.tblDoctors.Sort"_s), u"");
+    rows.DiscardRow();
+    db.SetPermissions({});
+}
+
+namespace {
+
+/// Patients with lists for their fields.
+struct ListedPatients : ShownVisits {
+    ListedPatients() {
+        for (const auto& [name, value] : {
+                 std::pair(u"tblMain.City.LookupsTable"_s, u"tblCities"_s),
+                 std::pair(u"tblMain.City.AddIntoList"_s, u"1"_s),
+                 std::pair(u"tblMain.Name.Lookups"_s, u"Анна\rВера\rЕва"_s),
+                 std::pair(u"tblMain.Name.AddIntoList"_s, u"1"_s),
+                 std::pair(u"tblMain.Name.MultipleCheck"_s, u"1"_s),
+                 std::pair(u"tblMain.City.Unique"_s, u"2"_s),
+             })
+            db.UpdateDbSetting(name, value);
+        for (const QString& sql :
+             {u"CREATE TABLE tblCities (ID AutoIncrement CONSTRAINT PrimaryKey PRIMARY KEY, "
+              u"CityName TEXT(50) WITH COMP)"_s,
+              u"INSERT INTO tblCities (CityName) VALUES ('Ржев')"_s,
+              u"INSERT INTO tblMain (Name, City) VALUES ('Ева, Ия', 'Ржев')"_s})
+            db.Con().Execute(sql);
+        grid.SetDbTable(u"qdfMain"_s);
+        grid.OpenGrid();
+    }
+};
+
+}  // namespace
+
+TEST_F(ListedPatients, ListsGrowByWhatIsTyped) {
+    for (const QString& city : {u"Тверь"_s, u"ржев"_s, u"Тверь"_s}) {
+        EXPECT_TRUE(Type(u"City"_s, city));
+        EXPECT_TRUE(grid.CommitPending());
+    }
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblCities"_s), 2);
+    db.UpdateDbSetting(u"tblMain.City.MultipleCheck"_s, u"1"_s);
+    grid.OpenGrid();
+    EXPECT_TRUE(Type(u"City"_s, u"Торжок, Бежецк"_s));
+    EXPECT_TRUE(grid.CommitPending());
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblCities WHERE CityName IN ('Торжок', 'Бежецк')"_s), 2);
+
+    // Another user has added to it since the table was opened.
+    db.UpdateLookups(u"tblMain"_s, u"Name"_s, u"Анна\rВера\rЕва\rДарья"_s);
+    EXPECT_TRUE(Type(u"Name"_s, u"Вера, Нина, Зоя"_s));
+    EXPECT_TRUE(grid.CommitPending());
+    const QString grown = u"Анна\rВера\rЕва\rДарья\rНина\rЗоя"_s;
+    EXPECT_EQ(Stored(u"tblMain.Name.Lookups"_s), grown);
+    EXPECT_EQ(grid.Settings().Value(u"tblMain.Name.Lookups"_s), grown);
+}
+
+TEST_F(ListedPatients, TicksKeepWhatTheListLacks) {
+    rows.SetCol(Column(u"Name"_s).ColIndex());
+    Press({}, {Qt::Key_F4});
+    Press({}, {Qt::Key_Space, Qt::Key_Return});
+    EXPECT_EQ(Value(u"SELECT Name FROM tblMain"_s), u"Анна, Ева, Ия"_s);
+}
+
+TEST_F(ListedPatients, WarnsOfRepeatedValues) {
+    db.Con().Execute(u"INSERT INTO tblMain (City) VALUES ('Тверь')"_s);
+    EXPECT_TRUE(Type(u"City"_s, u"Торжок"_s));
+    EXPECT_EQ(told.boxes.size(), 0);
+    EXPECT_TRUE(Type(u"City"_s, u"Тверь"_s));
+    ASSERT_EQ(told.boxes.size(), 1);
+    EXPECT_TRUE(told.boxes.first().contains(u"Код существующей записи ID = 2."));
+}

@@ -1,0 +1,22 @@
+#ifdef QT_WIDGETS_LIB
+#include "ui/windows/application.h"
+#endif
+
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+/// Runs the tests of one library in a home folder of their own, and without a screen.
+int main(int argc, char** argv) {
+    testing::InitGoogleTest(&argc, argv);
+    const QTemporaryDir home;
+    qputenv("HOME", home.path().toUtf8());
+    qputenv("XDG_CONFIG_HOME", home.path().toUtf8());
+    qputenv("XDG_RUNTIME_DIR", home.path().toUtf8());
+#ifdef QT_WIDGETS_LIB
+    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    const Application application(argc, argv);
+#endif
+    return RUN_ALL_TESTS();
+}
