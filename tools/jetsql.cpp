@@ -88,7 +88,7 @@ void PrintValue(sqlite3_stmt* row, int column, int type) {
 }
 
 void PrintRows(Connection& connection, const Jet::Tokens& tokens) {
-    const Reading reading(connection);
+    const ReadLock lock(connection);
     const std::shared_ptr<PreparedSelection> prepared = connection.Prepare(tokens);
     const std::vector<Jet::ResultColumn>& columns = prepared->selection.columns;
     const auto line = [&](const auto& print) {

@@ -104,7 +104,7 @@ std::vector<SchemaColumn> Catalogue::Columns(const QString& table) const {
 }
 
 std::vector<CatalogueIndex> Catalogue::Indexes(const QString& table) const {
-    const Reading reading(m_connection);
+    const ReadLock lock(m_connection);
     const SchemaTable& found = RequireTable(m_connection, table);
     std::vector<CatalogueIndex> indexes;
     for (const SchemaColumn& column : found.columns)

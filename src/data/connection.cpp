@@ -88,7 +88,7 @@ bool Fits(const Jet::Token& token, const FieldRule& field) {
 
 /// A statement under its shape. What was parsed holds for ever, the translation until the file's
 /// schema changes.
-struct Connection::Kept {
+struct Connection::CachedStatement {
     Jet::Statement syntax;
     quint64 generation = 0;
     std::shared_ptr<PreparedSelection> selection;
@@ -105,7 +105,7 @@ struct Connection::OpenFile {
 
     bool LostTransaction() const { return depth > 0 && sqlite3_get_autocommit(database.Handle()); }
     void CheckSchema();
-    void Translate(Kept& kept, int literals);
+    void Translate(CachedStatement& cached, int literals);
 
     Presence presence;
     Database database;
@@ -118,7 +118,7 @@ struct Connection::OpenFile {
     int readings = 0;
     int depth = 0;  ///< of transactions
     /// Some hundreds of statements: as many as their shapes have room in so many characters.
-    QCache<QString, std::shared_ptr<Kept>> kept{50'000};
+    QCache<QString, std::shared_ptr<CachedStatement>> statements{50'000};
 };
 
 void Connection::OpenFile::CheckSchema() {
@@ -134,8 +134,8 @@ void Connection::OpenFile::CheckSchema() {
         version.Reset();
 }
 
-void Connection::OpenFile::Translate(Kept& kept, int literals) {
-    if (kept.generation == generation)
+void Connection::OpenFile::Translate(CachedStatement& cached, int literals) {
+    if (cached.generation == generation)
         return;
     const Jet::Translator translator(schema, literals);
     const auto translate = [&](const auto& statement) {
@@ -144,14 +144,14 @@ void Connection::OpenFile::Translate(Kept& kept, int literals) {
             prepared->query = statement;
             prepared->selection = translator.Translate(statement);
             prepared->rows = Statement(database, prepared->selection.rows);
-            kept.selection = std::move(prepared);
+            cached.selection = std::move(prepared);
         } else if constexpr (requires { translator.Translate(statement); }) {
-            kept.change = translator.Translate(statement);
-            kept.statement = Statement(database, kept.change.sql);
+            cached.change = translator.Translate(statement);
+            cached.statement = Statement(database, cached.change.sql);
         }
     };
-    std::visit(translate, kept.syntax);
-    kept.generation = generation;
+    std::visit(translate, cached.syntax);
+    cached.generation = generation;
 }
 
 Connection::Connection() = default;
@@ -196,20 +196,20 @@ Connection::OpenFile& Connection::Opened() const {
     return *m_file;
 }
 
-std::shared_ptr<Connection::Kept> Connection::Find(const Jet::Tokens& tokens) {
-    auto& all = Opened().kept;
-    if (const auto* kept = all.object(tokens.Shape()))
-        return *kept;
-    auto kept = std::make_shared<Kept>();
-    kept->syntax = Jet::Parse(tokens);
-    all.insert(tokens.Shape(), new std::shared_ptr(kept), tokens.Shape().size());
-    return kept;
+std::shared_ptr<Connection::CachedStatement> Connection::Find(const Jet::Tokens& tokens) {
+    auto& all = Opened().statements;
+    if (const auto* cached = all.object(tokens.Shape()))
+        return *cached;
+    auto cached = std::make_shared<CachedStatement>();
+    cached->syntax = Jet::Parse(tokens);
+    all.insert(tokens.Shape(), new std::shared_ptr(cached), tokens.Shape().size());
+    return cached;
 }
 
 int Connection::Execute(const QString& sql) {
     return WithSql(sql, [&] {
         const Jet::Tokens tokens(sql);
-        const std::shared_ptr<Kept> kept = Find(tokens);
+        const std::shared_ptr<CachedStatement> cached = Find(tokens);
         const auto run = [&](const auto& statement) {
             if constexpr (std::is_same_v<decltype(statement), const Jet::Query&>) {
                 FirstValue(tokens);
@@ -221,40 +221,41 @@ int Connection::Execute(const QString& sql) {
                 transaction.Commit();
                 return 0;
             } else {
-                return Change(*kept, tokens);
+                return Change(*cached, tokens);
             }
         };
-        return std::visit(run, kept->syntax);
+        return std::visit(run, cached->syntax);
     });
 }
 
-int Connection::Change(Kept& kept, const Jet::Tokens& tokens) {
+int Connection::Change(CachedStatement& cached, const Jet::Tokens& tokens) {
     OpenFile& file = Opened();
     qint64 key = 0;
     const auto tellKey = qScopeGuard([&] {
-        if (std::holds_alternative<Jet::Insert>(kept.syntax))
+        if (std::holds_alternative<Jet::Insert>(cached.syntax))
             m_identity = key;
     });
     std::optional<Transaction> transaction;
     if (file.depth == 0)
         transaction.emplace(*this);
     file.CheckSchema();
-    file.Translate(kept, int(tokens.Literals().size()));
-    BeforeWrite(kept.change.table);
+    file.Translate(cached, int(tokens.Literals().size()));
+    BeforeWrite(cached.change.table);
 
-    Bind(kept.statement, tokens);
-    for (const Jet::StoredLiteral& literal : kept.change.literals) {
+    Bind(cached.statement, tokens);
+    for (const Jet::StoredLiteral& literal : cached.change.literals) {
         const Jet::Token& token = tokens[tokens.Literals()[literal.literal]];
         const FieldRule field = {literal.field, literal.type, literal.size, literal.nullable};
         if (!Fits(token, field))
-            kept.statement.Bind(literal.literal + 1, ConvertFor(field, tokens.LiteralValue(token)));
+            cached.statement.Bind(literal.literal + 1,
+                                  ConvertFor(field, tokens.LiteralValue(token)));
     }
-    kept.statement.Step();
+    cached.statement.Step();
 
     const int rows = sqlite3_changes(file.database.Handle());
     if (transaction)
         transaction->Commit();
-    if (kept.change.counter && rows > 0)
+    if (cached.change.counter && rows > 0)
         key = sqlite3_last_insert_rowid(file.database.Handle());
     return rows;
 }
@@ -264,7 +265,7 @@ QVariant Connection::QueryValue(const QString& sql) {
 }
 
 QVariant Connection::FirstValue(const Jet::Tokens& tokens) {
-    const Reading reading(*this);
+    const ReadLock lock(*this);
     const std::shared_ptr<PreparedSelection> prepared = Prepare(tokens);
     Bind(prepared->rows, tokens);
     const StatementReset reset(prepared->rows);
@@ -282,12 +283,12 @@ QueryDescription Connection::Describe(const QString& sql) {
 }
 
 std::shared_ptr<PreparedSelection> Connection::Prepare(const Jet::Tokens& tokens) {
-    const Reading reading(*this);
-    const std::shared_ptr<Kept> kept = Find(tokens);
-    if (!std::holds_alternative<Jet::Query>(kept->syntax))
+    const ReadLock lock(*this);
+    const std::shared_ptr<CachedStatement> cached = Find(tokens);
+    if (!std::holds_alternative<Jet::Query>(cached->syntax))
         throw DbError::Syntax(u"здесь нужен запрос SELECT."_s);
-    Opened().Translate(*kept, int(tokens.Literals().size()));
-    return kept->selection;
+    Opened().Translate(*cached, int(tokens.Literals().size()));
+    return cached->selection;
 }
 
 void Connection::Bind(Statement& statement, const Jet::Tokens& tokens, int firstLiteral) {
@@ -342,7 +343,7 @@ Database& Connection::File() {
 }
 
 const Schema& Connection::CurrentSchema() {
-    const Reading reading(*this);
+    const ReadLock lock(*this);
     return Opened().schema;
 }
 
@@ -350,14 +351,14 @@ Presence& Connection::Users() {
     return Opened().presence;
 }
 
-Reading::Reading(Connection& connection) : m_connection(connection) {
+ReadLock::ReadLock(Connection& connection) : m_connection(connection) {
     Connection::OpenFile& file = connection.Opened();
     if (file.readings == 0)
         file.CheckSchema();
     ++file.readings;
 }
 
-Reading::~Reading() {
+ReadLock::~ReadLock() {
     Connection::OpenFile& file = *m_connection.m_file;
     if (--file.readings == 0)
         file.version.Reset();

@@ -36,7 +36,7 @@ public:
 };
 
 /// A SELECT ready to run again with other literals. Shared by all statements of its shape, and good
-/// only inside the `Reading` in which it was handed out.
+/// only inside the `ReadLock` in which it was handed out.
 struct PreparedSelection {
     Jet::Query query;
     Jet::Selection selection;
@@ -96,7 +96,7 @@ public:
     // For the recordset and the catalogue.
 
     /// The selection of a SELECT, kept by its shape; its schema is the file's present one. Whoever
-    /// runs it does so inside one `Reading`.
+    /// runs it does so inside one `ReadLock`.
     std::shared_ptr<PreparedSelection> Prepare(const Jet::Tokens& tokens);
     /// Binds the literals of the text and the fixed parameters. `firstLiteral`: how many literals
     /// of another text, bound before, go ahead of these.
@@ -118,14 +118,14 @@ public:
     Presence& Users();
 
 private:
-    friend class Reading;
+    friend class ReadLock;
     struct OpenFile;
-    struct Kept;
+    struct CachedStatement;
 
     OpenFile& Opened() const;
-    std::shared_ptr<Kept> Find(const Jet::Tokens& tokens);
+    std::shared_ptr<CachedStatement> Find(const Jet::Tokens& tokens);
     QVariant FirstValue(const Jet::Tokens& tokens);
-    int Change(Kept& kept, const Jet::Tokens& tokens);
+    int Change(CachedStatement& cached, const Jet::Tokens& tokens);
 
     std::shared_ptr<OpenFile> m_file;
     QString m_connectionString;
@@ -138,11 +138,11 @@ private:
 /// Holds the file's read lock while it lives, so that names, translations and rows belong together
 /// whatever other users do. Keep it short, since they wait with their commits, and begin no write
 /// inside: it would fail where it should wait for theirs.
-class Reading {
+class ReadLock {
 public:
-    explicit Reading(Connection& connection);
-    ~Reading();
-    Q_DISABLE_COPY_MOVE(Reading)
+    explicit ReadLock(Connection& connection);
+    ~ReadLock();
+    Q_DISABLE_COPY_MOVE(ReadLock)
 
 private:
     Connection& m_connection;

@@ -44,7 +44,7 @@ void Recordset::Open(const QString& source, Connection& connection, CursorType c
 
 std::shared_ptr<RowStore> Recordset::Private::Load() {
     try {
-        const Reading reading(*origin.connection);
+        const ReadLock lock(*origin.connection);
         QueryReader reader(*origin.connection, origin.source);
         if (origin.location == ClientSide)
             return std::make_shared<ListRows>(reader.Selection().columns, reader.AllRows());

@@ -7,7 +7,7 @@
 /// What the panes of a grid know of its table. It stays in its place as long as the grid lives;
 /// `MyGrid` alone changes it, and tells the panes when they have to look again.
 struct OpenTable {
-    TableIdentity table{.table = QStringLiteral("qdfMain")};
+    TableIdentity identity{.name = QStringLiteral("qdfMain")};
     /// Read once when it opens; without a table while it is closed.
     TableSettings settings;
     /// What the rows on screen were read with.

@@ -180,7 +180,7 @@ TEST_F(ConnectionTest, LocksOfOthersAreToldAndLeaveTheStateTrue) {
     connection.Begin();
     connection.Execute(insert);
     {
-        const Reading reading(other);
+        const ReadLock lock(other);
         EXPECT_EQ(Failure([&] { connection.Commit(); }), DbError::Kind::Locked);
         EXPECT_TRUE(connection.InTransaction());
     }

@@ -24,5 +24,5 @@ struct ShownRows : Practice {
     OpenTable table{
         .table = {.table = QStringLiteral("qdfMain"), .baseTable = QStringLiteral("tblMain")}};
     GridControl grid;
-    GridRecordView view{table.table, grid};
+    GridRecordView view{table.identity, grid};
 };

@@ -16,7 +16,7 @@ QueryReader::QueryReader(Connection& connection, const QString& source)
       m_selection(connection.Prepare(m_query)->selection) {}
 
 std::vector<PackedRow> QueryReader::AllRows() {
-    const Reading reading(m_connection);
+    const ReadLock lock(m_connection);
     const auto prepared = m_connection.Prepare(m_query);
     // When somebody changed the table since, the kept statement reads other columns than we told.
     Statement own;
@@ -49,7 +49,7 @@ std::optional<std::vector<PackedRow>> QueryReader::FewRows() {
 }
 
 RowKeys QueryReader::Keys() {
-    const Reading reading(m_connection);
+    const ReadLock lock(m_connection);
     const auto prepared = m_connection.Prepare(m_query);
     if (!prepared->keys)
         prepared->keys = Statement(m_connection.File(), prepared->selection.keys);
@@ -69,7 +69,7 @@ RowKeys QueryReader::ReadKeys(Statement& statement) const {
 }
 
 std::vector<PackedRow> QueryReader::Rows(const RowKeys& keys, const std::vector<quint32>& rows) {
-    const Reading reading(m_connection);
+    const ReadLock lock(m_connection);
     const auto prepared = m_connection.Prepare(m_query);
     Statement own;
     Statement& one = prepared->selection.row == m_selection.row ? prepared->row : own;
@@ -140,7 +140,7 @@ QVariant QueryReader::Picture(const PackedRow& row, int column) {
 }
 
 RowKeys QueryReader::Matching(const Condition& condition) {
-    const Reading reading(m_connection);
+    const ReadLock lock(m_connection);
     const int own = int(m_query.Literals().size());
     const int all = own + int(condition.Text().Literals().size());
     const Jet::Translator translator(m_connection.CurrentSchema(), all);
@@ -153,7 +153,7 @@ RowKeys QueryReader::Matching(const Condition& condition) {
 }
 
 RowKeys QueryReader::Sorted(const std::vector<SortKey>& order) {
-    const Reading reading(m_connection);
+    const ReadLock lock(m_connection);
     Jet::Query query = m_connection.Prepare(m_query)->query;
     query.orderBy.clear();
     query.selects.front().top.reset();

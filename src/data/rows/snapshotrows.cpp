@@ -48,7 +48,7 @@ const std::vector<PackedRow>& SnapshotRows::Loaded() {
 
 void SnapshotRows::Load() {
     if (m_byKeys) {
-        const Reading reading(m_reader.GetConnection());
+        const ReadLock lock(m_reader.GetConnection());
         const RowKeys keys = m_reader.Keys();
         std::vector<quint32> all(keys.Size());
         std::iota(all.begin(), all.end(), 0);

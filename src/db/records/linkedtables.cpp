@@ -12,7 +12,7 @@ using namespace Qt::StringLiterals;
 
 std::vector<LinkedTable> GetLinkedTables(const TableSettings& settings) {
     CDb& db = CDb::Instance();
-    const Reading reading(db.Con());
+    const ReadLock lock(db.Con());
     const QString above = settings.Table();
     std::vector<LinkedTable> tables;
     // Not those on screen: they may be closed just now, and their rows belong to the records still.

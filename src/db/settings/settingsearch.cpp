@@ -19,7 +19,7 @@ namespace {
 /// can't tell: what is asked here decides whether settings are thrown away.
 std::optional<QString> StoredTable(Connection& connection, const QString& name) {
     return Quietly(std::optional<QString>(), [&] {
-        const Reading reading(connection);
+        const ReadLock lock(connection);
         const Schema& schema = connection.CurrentSchema();
         if (const SchemaView* view = schema.FindView(name))
             return std::optional(view->name);

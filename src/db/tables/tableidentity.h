@@ -4,7 +4,7 @@
 
 /// What a grid shows by its name in the database, and the table that holds its records.
 struct TableIdentity {
-    QString table;
+    QString name;
     QString baseTable = {};
     /// "TABLE" or "VIEW".
     QString type = {};

@@ -39,7 +39,7 @@ QString PairName(const QString& name) {
 
 bool TableExists(const QString& name, Connection& connection) {
     return Quietly(false, [&] {
-        const Reading reading(connection);
+        const ReadLock lock(connection);
         const Schema& schema = connection.CurrentSchema();
         if (const SchemaView* view = schema.FindView(name))
             return view->name == name;

@@ -29,7 +29,7 @@ const QString keyField = u"ID"_s;
 template <class Answer, class Ask>
 Answer Asked(const Answer& stricter, const Ask& ask) {
     return Quietly(stricter, [&] {
-        const Reading reading(CDb::Instance().Con());
+        const ReadLock lock(CDb::Instance().Con());
         return ask();
     });
 }

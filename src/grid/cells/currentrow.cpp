@@ -74,7 +74,7 @@ void ClearEditableCells(GridControl& grid) {
             column->SetValue(0);
         else
             column->SetText({});
-        if (GridColumn* key = column->Lent() ? KeyColumnOf(*column) : nullptr)
+        if (GridColumn* key = column->IsJoined() ? KeyColumnOf(*column) : nullptr)
             key->SetValue(Values::Null());
     }
 }

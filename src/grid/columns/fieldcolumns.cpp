@@ -181,7 +181,7 @@ void SetUpCalculated(GridColumn& column, const TableFields& fields) {
     const ViewFieldSource source = GetViewFieldSource(fields.viewSql, field);
     if (!source)
         return;
-    column.SetLent(true);
+    column.SetJoined(true);
     const bool isInput = fields.settings.IsFieldOn(field, u"OtherTableFieldInput"_s);
     SetTagValue(&column, u"OtherTable"_s, source.otherTable);
     SetTagValue(&column, u"OtherTableField"_s, source.otherTableField);
@@ -255,7 +255,7 @@ void LoadGridSettings(GridControl& grid, const TableSettings& settings) {
     if (!rows || !grid.HasDataColumns())
         return;
     // Without it every look at the schema would lock the file anew.
-    const Reading reading(CDb::Instance().Con());
+    const ReadLock lock(CDb::Instance().Con());
     RemoveServiceColumns(grid);
     const bool isSized = TextToBoolean(settings.UserValue(u"AllowColSizing"_s, {u"1"_s}));
     for (GridColumn* column : grid.ColumnsInOrder()) {

@@ -8,7 +8,7 @@
 #include <algorithm>
 
 QString GridRecordView::DbTable() const {
-    return m_table.table;
+    return m_table.name;
 }
 
 QString GridRecordView::BaseDbTable() const {

@@ -36,7 +36,7 @@ LookupList::LookupList() {
     m_rows.SetEvents(this);
 }
 
-bool LookupList::Reading::Answers(const QString& wanted, bool asBeginning) const {
+bool LookupList::LastSearch::Answers(const QString& wanted, bool asBeginning) const {
     return (wanted == text && asBeginning == beginning) ||
            (!isCut && beginning && StartsWith(wanted, text));
 }

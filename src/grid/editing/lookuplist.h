@@ -29,7 +29,7 @@ public:
 
 private:
     /// What the rows answer.
-    struct Reading {
+    struct LastSearch {
         QString text = {};
         bool beginning = false;
         /// There were more.
@@ -58,5 +58,5 @@ private:
     GridDropDown m_dropDown;
     GridControl& m_rows = m_dropDown.List();
     LookupSource m_source;
-    std::optional<Reading> m_read;
+    std::optional<LastSearch> m_read;
 };

@@ -37,7 +37,7 @@ void Lookups::SetUpColumn(GridColumn& column) {
     const LookupSource source = LookupSourceOf(column, *m_settings);
     if (column.Locked() || hasButton || isTick || source.IsEmpty())
         return;
-    if (column.Lent()) {
+    if (column.IsJoined()) {
         const GridColumn* key = KeyColumnOf(column);
         if (!key || GetTagValue(key, u"Permission"_s) == u"RO")
             return column.SetLocked(true);
@@ -56,7 +56,7 @@ void Lookups::SetUpColumn(GridColumn& column) {
     column.SetOpenWhileTyping(true);
     column.SetCompleteWhileTyping(true);
     // Of a lent column the record is looked for, which tells more.
-    column.SetDropDownList(source.onlyListed && !column.Lent());
+    column.SetDropDownList(source.onlyListed && !column.IsJoined());
 }
 
 // Reading.
@@ -117,14 +117,14 @@ std::unique_ptr<Recordset> RecordOf(const LookupSource& source, const QString& k
 }
 
 bool IsTakenOver(const GridColumn& column) {
-    return !column.Locked() && !column.Lent() && !IsCalcField(column.DataField()) &&
+    return !column.Locked() && !column.IsJoined() && !IsCalcField(column.DataField()) &&
            !IsOwnField(column.DataField()) && !IsColumnForbidden(column);
 }
 
 }  // namespace
 
 bool Lookups::Accept(GridColumn& column) {
-    GridColumn* key = column.Lent() ? KeyColumnOf(column) : nullptr;
+    GridColumn* key = column.IsJoined() ? KeyColumnOf(column) : nullptr;
     if (!key || m_chosen == &column)
         return true;
     const QString text = column.Text().trimmed();
@@ -146,7 +146,7 @@ bool Lookups::Accept(GridColumn& column) {
 
 void Lookups::Choose(GridColumn& cell) {
     const LookupSource source = SourceOf(cell);
-    GridColumn* key = cell.Lent() ? KeyColumnOf(cell) : nullptr;
+    GridColumn* key = cell.IsJoined() ? KeyColumnOf(cell) : nullptr;
     const QString theirKey = key ? GetTagValue(&cell, u"OtherTableKey"_s) : source.field;
     const QString ourKey = key ? key->DataField() : cell.DataField();
     // The cell itself shows the chosen text already.
@@ -162,7 +162,7 @@ void Lookups::Choose(GridColumn& cell) {
 /// patient has not been to another doctor.
 void Lookups::TakeOver(GridColumn& cell, const std::unique_ptr<Recordset>& former) {
     for (GridColumn* column : cell.Grid().ColumnsInOrder()) {
-        const bool mayFollow = cell.Lent() || column->ColIndex() > cell.ColIndex();
+        const bool mayFollow = cell.IsJoined() || column->ColIndex() > cell.ColIndex();
         const QString theirs = m_list->FieldByCaption(column->Caption());
         if (column == &cell || !mayFollow || !IsTakenOver(*column) || theirs.isEmpty())
             continue;

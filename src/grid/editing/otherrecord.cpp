@@ -10,13 +10,13 @@
 
 using namespace Qt::StringLiterals;
 
-GridColumn* KeyColumnOf(const GridColumn& lent) {
-    const QString field = GetTagValue(&lent, u"ForeignKey"_s);
-    return field.isEmpty() ? nullptr : FindFieldColumn(lent.Grid(), field);
+GridColumn* KeyColumnOf(const GridColumn& joined) {
+    const QString field = GetTagValue(&joined, u"ForeignKey"_s);
+    return field.isEmpty() ? nullptr : FindFieldColumn(joined.Grid(), field);
 }
 
 LookupSource LookupSourceOf(const GridColumn& column, const TableSettings& settings) {
-    if (!column.Lent())
+    if (!column.IsJoined())
         return LookupSource::Of(column.DataField(), settings);
     return {.table = GetTagValue(&column, u"OtherTable"_s),
             .field = GetTagValue(&column, u"OtherTableField"_s),
@@ -25,26 +25,26 @@ LookupSource LookupSourceOf(const GridColumn& column, const TableSettings& setti
 
 namespace {
 
-QVariant LentValue(const GridColumn& lent, const QVariant& key) {
+QVariant JoinedValue(const GridColumn& joined, const QVariant& key) {
     if (!Values::HasValue(key))
         return Values::Null();
-    const QString table = GetTagValue(&lent, u"OtherTable"_s);
-    const QString keyField = GetTagValue(&lent, u"OtherTableKey"_s);
+    const QString table = GetTagValue(&joined, u"OtherTable"_s);
+    const QString keyField = GetTagValue(&joined, u"OtherTableKey"_s);
     const QString sql = u"SELECT %1 FROM %2 WHERE %3 = %4"_s.arg(
-        QuoteName(GetTagValue(&lent, u"OtherTableField"_s)), QuoteName(table), QuoteName(keyField),
-        ToDbLiteral(key, GetFieldType(table, keyField).type));
+        QuoteName(GetTagValue(&joined, u"OtherTableField"_s)), QuoteName(table),
+        QuoteName(keyField), ToDbLiteral(key, GetFieldType(table, keyField).type));
     return ExecuteSql(sql).value;
 }
 
 }  // namespace
 
 void ShowOtherRecord(const GridColumn& changed) {
-    const GridColumn* key = changed.Lent() ? KeyColumnOf(changed) : &changed;
+    const GridColumn* key = changed.IsJoined() ? KeyColumnOf(changed) : &changed;
     const GridControl& grid = changed.Grid();
     for (GridColumn* column : grid.ColumnsInOrder()) {
         // What the user is typing stays.
         const bool isOpen = grid.EditActive() && grid.Col() == column->ColIndex();
-        if (column->Lent() && !isOpen && key && KeyColumnOf(*column) == key)
-            column->SetValue(LentValue(*column, key->Value()));
+        if (column->IsJoined() && !isOpen && key && KeyColumnOf(*column) == key)
+            column->SetValue(JoinedValue(*column, key->Value()));
     }
 }

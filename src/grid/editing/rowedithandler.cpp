@@ -39,7 +39,7 @@ void GoToNameBehindKey(GridControl& grid) {
         return;
     const GridColumn& key = grid.Columns(grid.Col());
     for (const GridColumn* column : grid.ColumnsInOrder()) {
-        if (column->Lent() && column->Visible() && column->DropDown() &&
+        if (column->IsJoined() && column->Visible() && column->DropDown() &&
             KeyColumnOf(*column) == &key) {
             grid.SetCol(column->ColIndex());
             return;
@@ -49,7 +49,7 @@ void GoToNameBehindKey(GridControl& grid) {
 
 }  // namespace
 
-EditedRows::EditedRows() {
+RowEditHandler::RowEditHandler() {
     m_checkedList.confirmed = [this](GridColumn& column, const QString& text) {
         if (!column.SetText(text))
             return;
@@ -58,11 +58,11 @@ EditedRows::EditedRows() {
     };
 }
 
-bool EditedRows::MayEdit(const GridColumn& column) {
+bool RowEditHandler::MayEdit(const GridColumn& column) {
     const GridControl& grid = column.Grid();
     const QString table = ViewOf(grid).DbTable();
     // Of another table only its records can be chosen, from their list.
-    const bool isChosen = !column.Lent() || column.DropDown();
+    const bool isChosen = !column.IsJoined() || column.DropDown();
     const bool may = grid.GetAddState() == GridControl::NotAdding
                          ? CanEditRecord(grid.DataSource().get(), table)
                          : CanAddOrDelete(table);
@@ -71,21 +71,21 @@ bool EditedRows::MayEdit(const GridColumn& column) {
     return may && isChosen;
 }
 
-void EditedRows::BeforeColEdit(GridColumn& column, QChar, bool& cancel) {
+void RowEditHandler::BeforeColEdit(GridColumn& column, QChar, bool& cancel) {
     cancel = !MayEdit(column);
     m_lookups.Forget();
 }
 
-void EditedRows::SetUpLookups(GridControl& grid, const TableSettings& settings) {
+void RowEditHandler::SetUpLookups(GridControl& grid, const TableSettings& settings) {
     m_settings = &settings;
     m_lookups.SetUp(grid, settings, ViewOf(grid));
 }
 
-void EditedRows::ListWanted(GridColumn& column, const QString& text, bool beginning) {
+void RowEditHandler::ListWanted(GridColumn& column, const QString& text, bool beginning) {
     m_lookups.Read(column, text, beginning);
 }
 
-void EditedRows::Change(GridColumn& column) {
+void RowEditHandler::Change(GridColumn& column) {
     m_lookups.Typed();
     const int type = TypeOf(column);
     if (IsNumericFieldType(type))
@@ -94,7 +94,7 @@ void EditedRows::Change(GridColumn& column) {
         DateTypingAid(column);
 }
 
-void EditedRows::BeforeColUpdate(GridColumn& column, const QVariant&, bool& cancel) {
+void RowEditHandler::BeforeColUpdate(GridColumn& column, const QVariant&, bool& cancel) {
     cancel = !CheckGridEditMask(column) || !m_lookups.Accept(column);
     if (cancel)
         return;
@@ -105,7 +105,7 @@ void EditedRows::BeforeColUpdate(GridColumn& column, const QVariant&, bool& canc
         column.SetText(u"http://"_s + text);
 }
 
-void EditedRows::AfterColUpdate(GridColumn& column) {
+void RowEditHandler::AfterColUpdate(GridColumn& column) {
     ShowOtherRecord(column);
     const std::shared_ptr<Recordset> rows = column.Grid().DataSource();
     const bool isNew = rows->EditMode() == Recordset::NewRow;
@@ -114,20 +114,20 @@ void EditedRows::AfterColUpdate(GridColumn& column) {
                          isNew ? Values::Null() : rows->Fields(0).Value());
 }
 
-void EditedRows::AfterColEdit(GridColumn& column) {
+void RowEditHandler::AfterColEdit(GridColumn& column) {
     if (column.Items().GetPresentation() == ValueItems::CheckBox)
         SaveAtOnce(column.Grid());
 }
 
 /// A new row waits until the user leaves it.
-void EditedRows::SaveAtOnce(GridControl& grid) {
+void RowEditHandler::SaveAtOnce(GridControl& grid) {
     if (!grid.DataSource() || grid.DataSource()->EditMode() != Recordset::EditInProgress)
         return;
     const QScopedValueRollback saving(m_savingTick, true);
     grid.Update();
 }
 
-void EditedRows::ButtonClick(GridColumn& column) {
+void RowEditHandler::ButtonClick(GridColumn& column) {
     GridControl& grid = column.Grid();
     const bool hasTicks = m_settings && LookupSourceOf(column, *m_settings).multiple;
     if (hasTicks && !column.Locked() && grid.AllowUpdate() && grid.SetEditActive(false) &&
@@ -136,12 +136,12 @@ void EditedRows::ButtonClick(GridColumn& column) {
 }
 
 /// What another table lends is emptied by its key, since there is no text to delete.
-void EditedRows::KeyDown(GridControl& grid, QKeyEvent& event) {
+void RowEditHandler::KeyDown(GridControl& grid, QKeyEvent& event) {
     if (event.key() != Qt::Key_Delete || event.modifiers() || grid.EditActive() ||
         !grid.SelBookmarks().isEmpty() || grid.Col() < 0 || !grid.AllowUpdate())
         return;
     const GridColumn& column = grid.Columns(grid.Col());
-    GridColumn* key = column.Lent() && !column.Locked() ? KeyColumnOf(column) : nullptr;
+    GridColumn* key = column.IsJoined() && !column.Locked() ? KeyColumnOf(column) : nullptr;
     if (!key || grid.GetAddState() == GridControl::OnEmptyLine || !MayEdit(column))
         return;
     event.accept();
@@ -151,7 +151,7 @@ void EditedRows::KeyDown(GridControl& grid, QKeyEvent& event) {
     SaveAtOnce(grid);
 }
 
-void EditedRows::NewRow(GridControl& grid) {
+void RowEditHandler::NewRow(GridControl& grid) {
     const RecordView& view = ViewOf(grid);
     for (GridColumn* column : grid.ColumnsInOrder()) {
         const QString field = column->DataField();
@@ -163,7 +163,7 @@ void EditedRows::NewRow(GridControl& grid) {
     }
 }
 
-void EditedRows::BeforeUpdate(GridControl& grid, bool& cancel) {
+void RowEditHandler::BeforeUpdate(GridControl& grid, bool& cancel) {
     const auto isComplete = [&] {
         if (!CheckRequiredControls(grid)) {
             GoToNameBehindKey(grid);
@@ -185,25 +185,25 @@ void EditedRows::BeforeUpdate(GridControl& grid, bool& cancel) {
     m_change = GetRecordChange(ViewOf(grid));
 }
 
-void EditedRows::WriteRow(GridControl& grid, bool&) {
+void RowEditHandler::WriteRow(GridControl& grid, bool&) {
     m_change.key = GetRecordKey(*grid.DataSource());
     WriteUpdateHistory(m_change);
     m_listsChanged = m_settings && AddIntoLookupList(m_change, *m_settings);
     m_triggers = RunTriggers(m_change);
 }
 
-void EditedRows::AfterUpdate(GridControl& grid) {
+void RowEditHandler::AfterUpdate(GridControl& grid) {
     if (std::exchange(m_listsChanged, false))
         ListsChanged();
     const TriggerRun triggers = std::exchange(m_triggers, {});
     RowWritten(grid, FinishTriggers(triggers));
 }
 
-void EditedRows::Error(GridControl& grid, const DbError& error, bool& shown) {
+void RowEditHandler::Error(GridControl& grid, const DbError& error, bool& shown) {
     HandleGridDataError(grid, error, shown);
 }
 
 /// Rows go through the command that asks first.
-void EditedRows::BeforeDelete(GridControl&, bool& cancel) {
+void RowEditHandler::BeforeDelete(GridControl&, bool& cancel) {
     cancel = true;
 }

@@ -8,9 +8,9 @@
 
 /// Answers a grid whose rows are edited in place: which cells may be opened, what they take, and
 /// what is written with a row. Everything that belongs to one save happens in its transaction.
-class EditedRows : public GridEvents {
+class RowEditHandler : public GridEvents {
 public:
-    EditedRows();
+    RowEditHandler();
 
     void BeforeColEdit(GridColumn& column, QChar key, bool& cancel) override;
     void ListWanted(GridColumn& column, const QString& text, bool beginning) override;

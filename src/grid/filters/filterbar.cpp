@@ -106,7 +106,7 @@ struct FilterBar::Private {
     MemoBox* txtSql = Named<MemoBox>("txtSql");
     QWidget* buttons = nullptr;
     FilterEditing editing{*grdFilters, table, rows};
-    GridRecordView view{table.table, *grdFilters};
+    GridRecordView view{table.identity, *grdFilters};
 
     bool sqlVisible = false;
     bool areGiven = false;
@@ -255,7 +255,7 @@ int FilterBar::ActiveCount() const {
 QString FilterBar::Condition() {
     const QString conditions = FullString();
     const bool asks = std::exchange(d->asked, conditions) != conditions;
-    return BuildWhereFromFilters(d->grdFilters->DataSource().get(), d->table.table.table,
+    return BuildWhereFromFilters(d->grdFilters->DataSource().get(), d->table.identity.name,
                                  asks ? &d->view : nullptr);
 }
 

@@ -44,7 +44,7 @@ FilterEditing::FilterEditing(GridControl& conditions, const OpenTable& table,
 }
 
 FilteredTable FilterEditing::Table() const {
-    return {m_table.table.table, &m_rows};
+    return {m_table.identity.name, &m_rows};
 }
 
 GridColumn& FilterEditing::Column(const QString& field) const {

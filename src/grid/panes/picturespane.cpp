@@ -60,11 +60,11 @@ PicturesPane::~PicturesPane() {
 }
 
 QStringList PicturesPane::PictureFields() const {
-    const TableIdentity& table = m_table.table;
+    const TableIdentity& table = m_table.identity;
     QStringList fields;
-    for (const FieldShape& field : FieldsOf(table.table)) {
+    for (const FieldShape& field : FieldsOf(table.name)) {
         if (field.type == Ado::LongVarBinary && IsPictureField(field.name) &&
-            !IsFieldHidden(table.table, field.name, table.baseTable))
+            !IsFieldHidden(table.name, field.name, table.baseTable))
             fields += field.name;
     }
     return fields;
@@ -78,7 +78,7 @@ void PicturesPane::MakeTabs() {
     const TableSettings& settings = m_table.settings;
     for (const QString& field : PictureFields()) {
         const QString caption = CDb::Instance().GetFieldCaption(
-            m_table.table.table, field,
+            m_table.identity.name, field,
             {.returnFieldIfNotFound = true, .tryPairTable = true, .settings = &settings.All()});
         tbsPictures->Add(field, caption).SetToolTip(settings.FieldValue(field, u"Description"_s));
     }

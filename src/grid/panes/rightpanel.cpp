@@ -140,11 +140,10 @@ void RightPanel::Clear() {
 }
 
 void RightPanel::Build() {
-    const TableIdentity& table = m_table.table;
+    const TableIdentity& table = m_table.identity;
     for (const QString& field : m_fields) {
         const GridColumn* column = FindFieldColumn(m_rows, field);
-        if (!column || m_boxes.contains(field) ||
-            IsFieldHidden(table.table, field, table.baseTable))
+        if (!column || m_boxes.contains(field) || IsFieldHidden(table.name, field, table.baseTable))
             continue;
         auto* box = new ShownField(*column, IsSecret(*column));
         box->setObjectName(u"mbx"_s + field);

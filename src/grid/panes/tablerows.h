@@ -10,7 +10,7 @@
 
 /// Answers a grid that shows a table as its user likes it: sorted by clicks on its headings, the
 /// columns where and as wide as he leaves them, the rows coloured by the table's rules.
-class TableRows : public EditedRows {
+class TableRows : public RowEditHandler {
 public:
     void SetColourRules(const QString& rules) { m_colourRules = ColourRulesFromText(rules); }
 

@@ -132,7 +132,7 @@ void SubTablePage::Link() {
     const bool isFirst = m_query.links.table.isEmpty();
     const bool linked = AllOrNothing(u"AddMiddleTableLinks"_s, [&] {
         if (isFirst) {
-            CreateMiddleTable(m_above.table.table, Table());
+            CreateMiddleTable(m_above.identity.name, Table());
             FindLinks();
         }
         const SubTableQuery::Links& links = m_query.links;
@@ -188,7 +188,7 @@ void SubTablePage::BeforeColEdit(GridColumn& column, QChar key, bool& cancel) {
     if (cancel)
         Messages::Installed().ShowNotice(u"Изменение запрещено"_s, 2);
     else
-        EditedRows::BeforeColEdit(column, key, cancel);
+        RowEditHandler::BeforeColEdit(column, key, cancel);
 }
 
 /// It belongs to the record that is current above now, wherever the user goes before it is written.
@@ -196,7 +196,7 @@ void SubTablePage::NewRow(GridControl&) {
     grdSub->DataSource()
         ->Fields(m_query.boundField)
         .SetValue(m_rowsAbove.FindColumn(m_definition.mainTableField)->Value());
-    EditedRows::NewRow(*grdSub);
+    RowEditHandler::NewRow(*grdSub);
     EnableButtons();
 }
 
@@ -228,7 +228,7 @@ void SubTablePage::KeyDown(GridControl&, QKeyEvent& event) {
     if (event.key() == Qt::Key_Escape)
         grdSub->PostMsg(rowDropped);
     if (event.key() != Qt::Key_Delete || grdSub->EditActive() || grdSub->SelBookmarks().isEmpty())
-        return EditedRows::KeyDown(*grdSub, event);
+        return RowEditHandler::KeyDown(*grdSub, event);
     event.accept();
     cmdSubDelete->click();
 }

@@ -46,19 +46,19 @@ QString InQuotes(const QString& text) {
 
 /// Those of the view and those of its table: a record that either hides stays hidden.
 QString RecordRules(const TableIdentity& table) {
-    const QString rules = GetRecordsPermissionWhere(table.table);
-    if (table.baseTable == table.table)
+    const QString rules = GetRecordsPermissionWhere(table.name);
+    if (table.baseTable == table.name)
         return rules;
     const QString baseRules = GetRecordsPermissionWhere(table.baseTable);
     if (baseRules.isEmpty() || baseRules == rules)
         return rules;
-    if (!FieldExistsInTable(table.table, keyField))
+    if (!FieldExistsInTable(table.name, keyField))
         return matchesNothing.toString();
     // The view may lack the fields that they name. Asked for each record that is shown: a list of
     // all that may be seen would be made anew at every step above.
     return JoinConditions(
         rules, u"EXISTS (SELECT 1 FROM %2 WHERE %2.[%1] = %3.[%1] AND (%4))"_s.arg(
-                   keyField, QuoteName(table.baseTable), QuoteName(table.table), baseRules));
+                   keyField, QuoteName(table.baseTable), QuoteName(table.name), baseRules));
 }
 
 }  // namespace
@@ -69,7 +69,7 @@ SubTablePage::SubTablePage(const SubTableDefinition& definition, const QString& 
       m_caption(caption),
       m_above(above),
       m_rowsAbove(rowsAbove),
-      m_table{.table = table},
+      m_table{.name = table},
       lblProblem(Named<ProblemLabel>("lblSubProblem")),
       grdSub(Named<GridControl>("grdSub")),
       cmdSubAdd(Named<QPushButton>("cmdSubAdd")),
@@ -104,7 +104,7 @@ void SubTablePage::TagGrid() {
     const QStringView relation =
         m_definition.isManyToMany ? SubTableDefinition::manyToMany : SubTableDefinition::oneToMany;
     SetTags(grdSub, {{{u"DbTable"_s, Table()},
-                      {u"MainTable"_s, m_above.table.table},
+                      {u"MainTable"_s, m_above.identity.name},
                       {u"TableCaption"_s, m_caption},
                       {u"RelationType"_s, relation.toString()},
                       {u"BoundField"_s, m_definition.boundField},
@@ -130,7 +130,7 @@ QString SubTablePage::TotalsLine(const QString& gridSql) const {
 
 void SubTablePage::Prepare() {
     const bool isRead = Step([&] {
-        const Reading reading(CDb::Instance().Con());
+        const ReadLock lock(CDb::Instance().Con());
         const QString problem = LinkToRecord();
         if (problem.isEmpty())
             ReadLooks();
@@ -142,7 +142,7 @@ void SubTablePage::Prepare() {
 }
 
 QString SubTablePage::LinkToRecord() {
-    const QString& above = m_above.table.table;
+    const QString& above = m_above.identity.name;
     if (Table().isEmpty())
         return u"Подчиненная таблица "_s + QuoteValue(m_definition.table) +
                u" в базе данных не найдена! Проверьте настройку подчиненных таблиц для таблицы "_s +
@@ -168,7 +168,7 @@ QString SubTablePage::LinkToRecord() {
 }
 
 void SubTablePage::FindLinks() {
-    const MiddleTable links = GetMiddleTableName(m_above.table.table, Table());
+    const MiddleTable links = GetMiddleTableName(m_above.identity.name, Table());
     // It is made with the first link.
     if (links.mainField.isEmpty())
         return;
@@ -231,7 +231,7 @@ QString SubTablePage::ValueAbove() const {
 /// False: `CurrentError` has the reason.
 bool SubTablePage::Open(Recordset& rows) {
     return Guarded(false, [&] {
-        const Reading reading(CDb::Instance().Con());
+        const ReadLock lock(CDb::Instance().Con());
         m_query.value = ValueAbove();
         m_query.recordRules = RecordRules(m_table);
         m_query.addCondition =
@@ -312,7 +312,7 @@ void SubTablePage::Close(bool savesLayout) {
 // Its columns.
 
 void SubTablePage::SetUpColumns() {
-    const Reading reading(CDb::Instance().Con());
+    const ReadLock lock(CDb::Instance().Con());
     LoadGridSettings(*grdSub, m_settings);
     SetUpLookups(*grdSub, m_settings);
     if (!m_query.links.table.isEmpty())

@@ -26,7 +26,7 @@ public:
                  const OpenTable& above, GridControl& rowsAbove);
     ~SubTablePage() override;
 
-    const QString& Table() const { return m_table.table; }
+    const QString& Table() const { return m_table.name; }
     const QString& Caption() const { return m_caption; }
     GridControl& Grid() const { return *grdSub; }
     RecordView& View() { return m_view; }
@@ -108,7 +108,7 @@ private:
     const QString m_caption;
     const OpenTable& m_above;
     GridControl& m_rowsAbove;
-    const GridRecordView m_viewAbove{m_above.table, m_rowsAbove};
+    const GridRecordView m_viewAbove{m_above.identity, m_rowsAbove};
 
     State m_state = State::New;
     TableIdentity m_table;

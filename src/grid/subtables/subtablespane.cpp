@@ -125,7 +125,7 @@ void SubTablesPane::Private::AddTab(const SubTableDefinition& definition, const 
     // Made last, it would be reached last.
     QWidget::setTabOrder(tbsSub, page);
     StripTab& tab = tbsSub->Add(subTable.isEmpty() ? definition.table : subTable, caption);
-    if (!IsSameBaseTable(subTable, table.table.table)) {
+    if (!IsSameBaseTable(subTable, table.identity.name)) {
         const QString description = u".TableDescription"_s;
         const QString own = settings.Value(subTable + description);
         tab.SetToolTip(own.isEmpty() ? settings.Value(PairName(subTable) + description) : own);

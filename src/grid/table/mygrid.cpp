@@ -112,25 +112,25 @@ MyGrid::~MyGrid() {
 // The table.
 
 QString MyGrid::DbTable() const {
-    return d->table.table.table;
+    return d->table.identity.name;
 }
 
 void MyGrid::SetDbTable(const QString& table) {
-    d->table.table = {.table = table.isEmpty() ? u"qdfMain"_s : table};
+    d->table.identity = {.name = table.isEmpty() ? u"qdfMain"_s : table};
 }
 
 QString MyGrid::BaseDbTable() const {
-    return d->table.table.baseTable;
+    return d->table.identity.baseTable;
 }
 
 QString MyGrid::TableType() const {
-    if (d->table.table.type.isEmpty())
-        d->table.table.type = GetDbObjectType(DbTable());
-    return d->table.table.type;
+    if (d->table.identity.type.isEmpty())
+        d->table.identity.type = GetDbObjectType(DbTable());
+    return d->table.identity.type;
 }
 
 QString MyGrid::ViewSql() const {
-    return d->table.table.sql;
+    return d->table.identity.sql;
 }
 
 QString MyGrid::TableCaption() const {

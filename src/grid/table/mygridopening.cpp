@@ -24,7 +24,7 @@ void MyGrid::OpenGrid(const QString& filtersFullString) {
         return;
     try {
         // While others hold the file locked, all settings would seem to be missing.
-        const Reading reading(CDb::Instance().Con());
+        const ReadLock lock(CDb::Instance().Con());
         RefreshSettings();
         d->ReadIdentity();
         d->ReadLooks();
@@ -46,19 +46,19 @@ void MyGrid::OpenGrid(const QString& filtersFullString) {
 }
 
 void MyGrid::Private::ReadIdentity() {
-    TableIdentity& identity = table.table;
-    identity = {.table = identity.table, .baseTable = GetBaseTable(identity.table)};
-    identity.type = GetDbObjectType(identity.table);
+    TableIdentity& identity = table.identity;
+    identity = {.name = identity.name, .baseTable = GetBaseTable(identity.name)};
+    identity.type = GetDbObjectType(identity.name);
     if (identity.type == u"VIEW")
-        identity.sql = GetViewDefinition(identity.table);
+        identity.sql = GetViewDefinition(identity.name);
 
     owner.SetTableCaption(
-        CDb::Instance().GetTableCaption(identity.table, true, &table.settings.All()));
+        CDb::Instance().GetTableCaption(identity.name, true, &table.settings.All()));
     owner.SetTableDescription(table.settings.Value(u"TableDescription"_s));
-    SetTagValue(grdMain, u"DbTable"_s, identity.table);
+    SetTagValue(grdMain, u"DbTable"_s, identity.name);
     SetTagValue(grdMain, u"BaseDbTable"_s, identity.baseTable);
     SetTagValue(grdMain, u"TableCaption"_s, table.caption);
-    SetTagValue(&filters->Grid(), u"DbTable"_s, identity.table);
+    SetTagValue(&filters->Grid(), u"DbTable"_s, identity.name);
 }
 
 void MyGrid::Private::ReadLooks() {
@@ -70,7 +70,7 @@ void MyGrid::Private::ReadLooks() {
     editInForm =
         TextToBoolean(settings.Value(u"EditInForm"_s, settings.CommonValue(u"EditInForm"_s)));
     SetTagValue(grdMain, u"EditInForm"_s, editInForm ? u"1"_s : u"0"_s);
-    toolbarText = BuildToolbar(*tbrMain, table.table.table);
+    toolbarText = BuildToolbar(*tbrMain, table.identity.name);
     for (const QString& key : {u"Add"_s, u"Edit"_s})
         if (editInForm && !GridHost::Installed().HasWindow(key))
             tbrMain->findChild<QAction*>(key)->setVisible(false);
@@ -90,7 +90,8 @@ void MyGrid::Private::ReadRules() {
     tree->SetLevels(settings.Value(u"TreeLevels"_s));
     CDb& db = CDb::Instance();
     if (!table.chooseMode)
-        subTables->SetDefinitions(db.GetSubTables(db.UserID(), table.table.table, &settings.All()));
+        subTables->SetDefinitions(
+            db.GetSubTables(db.UserID(), table.identity.name, &settings.All()));
 }
 
 void MyGrid::Private::ReadPanes() {
@@ -158,7 +159,7 @@ void MyGrid::Private::ForgetTable() {
 
     captions->Clear();
     lblError->hide();
-    table = {.table = {.table = table.table.table}, .chooseMode = table.chooseMode};
+    table = {.identity = {.name = table.identity.name}, .chooseMode = table.chooseMode};
     colorizeRools.clear();
     SetColourRules({});
     totals.clear();

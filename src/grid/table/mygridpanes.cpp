@@ -74,12 +74,12 @@ void MyGrid::Private::SavePaneSize(PaneBar bar) {
 }
 
 QString MyGrid::Private::FilterBarDefault() const {
-    return table.table.table == u"qdfMain" && !table.chooseMode ? u"1"_s : u"0"_s;
+    return table.identity.name == u"qdfMain" && !table.chooseMode ? u"1"_s : u"0"_s;
 }
 
 /// On this machine.
 QString MyGrid::Private::TreeWidthName() const {
-    return u"%1.%2.TreeWidth"_s.arg(CDb::Instance().UserID()).arg(table.table.table);
+    return u"%1.%2.TreeWidth"_s.arg(CDb::Instance().UserID()).arg(table.identity.name);
 }
 
 void MyGrid::Resize() {

@@ -125,5 +125,5 @@ struct MyGrid::Private : TableRows {
     PicturesPane* pictures = Named<PicturesPane>("picPictures", table, *grdMain);
     RightPanel* rightPanel = Named<RightPanel>("picRightPanel", table, *grdMain);
     PaneFrame* panes = nullptr;
-    GridRecordView view{table.table, *grdMain};
+    GridRecordView view{table.identity, *grdMain};
 };

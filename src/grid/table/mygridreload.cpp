@@ -26,7 +26,7 @@ namespace {
 
 /// What is told while the table is read. Of the main table everybody knows which one it is.
 QString StatusFor(const QString& text, const OpenTable& table) {
-    if (text != u"Обновление..." || table.table.table == u"qdfMain" || table.caption.isEmpty() ||
+    if (text != u"Обновление..." || table.identity.name == u"qdfMain" || table.caption.isEmpty() ||
         table.chooseMode)
         return text;
     return u"Обновление таблицы "_s + QuoteValue(table.caption, u'"') + u"..."_s;
@@ -103,7 +103,7 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
     lblError->hide();
     try {
         // One that others hold locked is not missing.
-        const Reading reading(CDb::Instance().Con());
+        const ReadLock lock(CDb::Instance().Con());
         if (!FindTable())
             return false;
     } catch (const DbError& error) {
@@ -139,11 +139,11 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
 
 /// A view that was deleted leaves its table behind.
 bool MyGrid::Private::FindTable() {
-    TableIdentity& identity = table.table;
-    if (TableExists(identity.table))
+    TableIdentity& identity = table.identity;
+    if (TableExists(identity.name))
         return true;
-    if (identity.table.startsWith(u"qdf") && TableExists(PairName(identity.table))) {
-        identity = {.table = PairName(identity.table)};
+    if (identity.name.startsWith(u"qdf") && TableExists(PairName(identity.name))) {
+        identity = {.name = PairName(identity.name)};
         // The view's own fields went with it.
         grdMain->SetDataSource(nullptr);
         grdMain->ClearFields();
@@ -152,7 +152,7 @@ bool MyGrid::Private::FindTable() {
         ReadIdentity();
         return true;
     }
-    lblError->ShowProblem(u"Таблица "_s + QuoteValue(identity.table, u'"') +
+    lblError->ShowProblem(u"Таблица "_s + QuoteValue(identity.name, u'"') +
                           u" в базе данных не найдена!"_s);
     return false;
 }
@@ -160,7 +160,7 @@ bool MyGrid::Private::FindTable() {
 // The query.
 
 ViewQuery MyGrid::Private::QueryNow() {
-    const QString& name = table.table.table;
+    const QString& name = table.identity.name;
     const QStringList fields = GetTableFieldNames(name);
     ViewQuery query{.table = name,
                     .filters = filters->Condition(),
@@ -180,10 +180,10 @@ ViewQuery MyGrid::Private::QueryNow() {
 
 /// Without what the table has no more. Long texts can't be sorted by.
 Sort MyGrid::Private::UsableSort() const {
-    const QStringList fields = GetTableFieldNames(table.table.table);
+    const QStringList fields = GetTableFieldNames(table.identity.name);
     Sort sort = table.query.sort;
     std::erase_if(sort, [&](const SortField& each) { return !fields.contains(each.field); });
-    if (!sort.empty() && IsMemoFieldType(GetFieldType(table.table.table, sort.back().field).type))
+    if (!sort.empty() && IsMemoFieldType(GetFieldType(table.identity.name, sort.back().field).type))
         sort.clear();
     return sort;
 }
@@ -248,7 +248,7 @@ void MyGrid::Private::ShowRows(std::shared_ptr<Recordset> rows) {
     if (first)
         SetUpColumns();
     ShowSort(*grdMain, table.query.sort);
-    ApplyColumnMerge(*grdMain, table.table.table);
+    ApplyColumnMerge(*grdMain, table.identity.name);
     SetExtendRightColumn(*grdMain, false);
 }
 
@@ -267,7 +267,7 @@ void MyGrid::Private::SetUpColumns() {
     int column = GetFirstVisibleColumn(*grdMain).ColIndex();
     if (table.chooseMode)
         column = int(TextToLong(
-            GetRegSetting(table.table.table + u".ChooseCol"_s, QString::number(column))));
+            GetRegSetting(table.identity.name + u".ChooseCol"_s, QString::number(column))));
     grdMain->SetCol(column);
     grdMain->SetLeftCol(column);
 }

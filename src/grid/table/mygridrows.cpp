@@ -22,7 +22,7 @@ void MyGrid::RowColChange() {
 }
 
 void MyGrid::Private::RowColChange(GridControl&, const QVariant& lastRow, int lastColumn) {
-    if (grdMain->Col() < 0 || table.table.table.isEmpty())
+    if (grdMain->Col() < 0 || table.identity.name.isEmpty())
         return;
     if (grdMain->Col() != lastColumn)
         NameFieldButtons();
@@ -41,7 +41,7 @@ void MyGrid::Private::ShowFieldsOfRecord() {
 }
 
 void MyGrid::Private::AfterColUpdate(GridColumn& column) {
-    EditedRows::AfterColUpdate(column);
+    RowEditHandler::AfterColUpdate(column);
     ShowFieldsOfRecord();
 }
 
@@ -49,7 +49,7 @@ void MyGrid::Private::FollowRecord() {
     panesFollow = true;
     if (std::exchange(subTablesClosed, false) && !table.chooseMode) {
         CDb& db = CDb::Instance();
-        subTables->SetDefinitions(db.GetSubTables(db.UserID(), table.table.table));
+        subTables->SetDefinitions(db.GetSubTables(db.UserID(), table.identity.name));
         Arrange();
     }
     subTables->ShowRecord();
@@ -71,10 +71,10 @@ void MyGrid::Private::EnableRecordButtons() {
     const bool isGuest = CDb::Instance().UserRole() == CDb::guestRole;
     const bool isAdding = grdMain->GetAddState() != GridControl::NotAdding;
     const bool isRecord = !isGuest && !isAdding && CountRecords(rows) > 0;
-    const bool mayAdd = !isGuest && CanAddOrDelete(table.table.table);
+    const bool mayAdd = !isGuest && CanAddOrDelete(table.identity.name);
     if (!isAdding || !mayAdd)
         EnableButton(u"Add"_s, mayAdd);
-    EnableButton(u"Edit"_s, isRecord && CanEditRecord(rows, table.table.table));
+    EnableButton(u"Edit"_s, isRecord && CanEditRecord(rows, table.identity.name));
     EnableButton(u"Duplicate"_s, isRecord && mayAdd);
     EnableButton(u"Delete"_s, isRecord && mayAdd);
 }
@@ -100,7 +100,7 @@ void MyGrid::Private::RowWritten(GridControl&, bool othersChanged) {
 
 void MyGrid::Private::Count() {
     const int shown = CountRecords(view.Rows());
-    total = CDb::Instance().CountTotal(table.table.table).value_or(shown);
+    total = CDb::Instance().CountTotal(table.identity.name).value_or(shown);
     ShowPlace();
 }
 
@@ -127,7 +127,7 @@ CaptionRow::Count MyGrid::Private::CountText() const {
             count.tip += u". Таблица с фильтрами скрыта!"_s;
         count.colour = state.filterBar ? crimson : QColor(Qt::red);
         // An empty history is no alarm.
-        if (state.filterBar && table.table.table == u"tblUpdatesHistory")
+        if (state.filterBar && table.identity.name == u"tblUpdatesHistory")
             count.colour = {};
     } else if (!isFiltered && !table.query.recordRules.isEmpty()) {
         count.tip =
@@ -271,7 +271,7 @@ void MyGrid::Private::KeyDown(GridControl&, QKeyEvent& event) {
     const auto* button = tbrMain->findChild<QAction*>(u"Delete"_s);
     if (event.key() != Qt::Key_Delete || grdMain->EditActive() ||
         grdMain->SelBookmarks().isEmpty() || !button->isVisible())
-        return EditedRows::KeyDown(*grdMain, event);
+        return RowEditHandler::KeyDown(*grdMain, event);
     event.accept();
     RunToolbarButton(owner, u"Delete"_s);
 }

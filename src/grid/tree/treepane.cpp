@@ -68,7 +68,7 @@ QString TreePane::Levels() const {
         return m_levels;
     if (m_usualLevels.isEmpty() && m_rows.DataSource())
         m_usualLevels =
-            TreeLevelsToText(UsualLevels(m_rows.DataSource().get(), m_table.table.table));
+            TreeLevelsToText(UsualLevels(m_rows.DataSource().get(), m_table.identity.name));
     return m_usualLevels;
 }
 
@@ -81,10 +81,10 @@ void TreePane::SetLevels(const QString& levels) {
 /// stays: the field may come back, and others may see it.
 std::vector<TreePane::ShownLevel> TreePane::FindLevels() const {
     std::vector<ShownLevel> shown;
-    const TableIdentity& table = m_table.table;
+    const TableIdentity& table = m_table.identity;
     for (const TreeLevel& level : TreeLevelsFromText(Levels())) {
-        const FieldShape field = GetFieldType(table.table, level.field);
-        if (field.type == 0 || IsFieldHidden(table.table, field.name, table.baseTable))
+        const FieldShape field = GetFieldType(table.name, level.field);
+        if (field.type == 0 || IsFieldHidden(table.name, field.name, table.baseTable))
             break;
         LevelField& found = shown.emplace_back(ShownLevel{{field.name, field.type}, level}).field;
         const QString format =
@@ -156,7 +156,7 @@ QVariantList TreePane::ValuesUnder(const TreeNode& node) const {
     const auto& [field, level] = m_shown[size_t(node.Level())];
     if (!level.fromTable)
         return OfferedValues(m_table.settings, field.name);
-    const QString& table = m_table.table.table;
+    const QString& table = m_table.identity.name;
     // A tree must not tell what the rows don't.
     QString condition = JoinConditions(node.Tag(), GetRecordsPermissionWhere(table));
     if (CDb::Instance().BuildTreeAfterFilters())
@@ -190,7 +190,7 @@ void TreePane::UpdateCaption() {
     QStringList captions;
     for (const ShownLevel& shown : m_shown) {
         const GridColumn* column = m_rows.FindColumn(shown.field.name);
-        captions += column ? column->Caption() : CaptionOf(m_table.table.table, shown.field.name);
+        captions += column ? column->Caption() : CaptionOf(m_table.identity.name, shown.field.name);
     }
     const QString list = captions.join(u" / "_s);
     lblTree->setText(u"Дерево: "_s + list);

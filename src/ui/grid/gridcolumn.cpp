@@ -20,7 +20,7 @@ struct GridColumn::Private {
     bool allowFocus = true;
 
     bool notByHand = false;
-    bool lent = false;
+    bool joined = false;
     bool required = false;
     bool unique = false;
     GridStyle style = {};
@@ -226,12 +226,12 @@ void GridColumn::SetNotByHand(bool value) {
     Set(&Private::notByHand, value, CellsChange);
 }
 
-bool GridColumn::Lent() const {
-    return d->lent;
+bool GridColumn::IsJoined() const {
+    return d->joined;
 }
 
-void GridColumn::SetLent(bool value) {
-    Set(&Private::lent, value, 0);
+void GridColumn::SetJoined(bool value) {
+    Set(&Private::joined, value, 0);
 }
 
 bool GridColumn::Required() const {

@@ -70,8 +70,8 @@ public:
     void SetNotByHand(bool on);
     /// Another table lends the field: what is written here shows until the row is written, and
     /// never reaches that table. Whoever lets the user choose sets the key that the row holds.
-    bool Lent() const;
-    void SetLent(bool on);
+    bool IsJoined() const;
+    void SetJoined(bool on);
     bool Required() const;
     void SetRequired(bool on);
     bool Unique() const;

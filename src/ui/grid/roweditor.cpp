@@ -100,7 +100,7 @@ bool RowEditor::SetValue(const GridColumn& column, const QVariant& value) {
 std::optional<DbError> RowEditor::Put(const GridColumn& column, const QVariant& value) {
     try {
         Field& field = m_parts.model.Rows()->Fields(GridColumns::FieldOf(column));
-        if (column.Lent())
+        if (column.IsJoined())
             field.Show(value);
         else
             field.SetValue(value);

@@ -27,7 +27,7 @@ struct ShownFilters : Practice {
               u"'Борис', 'Ржев', NULL"_s})
             db.Con().Execute(u"INSERT INTO tblMain (Name, City, Born) VALUES (%1)"_s.arg(values));
         db.UpdateDbSetting(u"tblMain.City.Caption"_s, u"Город"_s);
-        table.table = {.table = u"tblMain"_s, .baseTable = u"tblMain"_s};
+        table.identity = {.name = u"tblMain"_s, .baseTable = u"tblMain"_s};
         table.settings = TableSettings(u"tblMain"_s);
         auto patients = std::make_shared<Recordset>();
         OpenRecordset(*patients, u"SELECT * FROM tblMain ORDER BY ID"_s);

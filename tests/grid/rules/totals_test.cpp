@@ -10,7 +10,7 @@ namespace {
 struct ShownTotals : ShownRows {
     ShownTotals() {
         db.Con().Execute(u"ALTER TABLE tblMain ADD COLUMN [Full Price] CURRENCY"_s);
-        table.table = {.table = u"tblMain"_s, .baseTable = u"tblMain"_s};
+        table.identity = {.name = u"tblMain"_s, .baseTable = u"tblMain"_s};
         Add(u"Name, City, [Full Price], Paid, Born"_s,
             {u"'Вера', 'Ржев', 1000.5, 1, #2024-03-05#"_s, u"'Анна', 'Ржев', 234, 1, NULL"_s,
              u"'Борис', 'Тверь', 99, 0, #2020-01-01#"_s});

@@ -12,7 +12,7 @@ namespace {
 
 struct ShownTree : ShownRows {
     void Read(const QString& levels) {
-        table.settings = TableSettings(table.table.table);
+        table.settings = TableSettings(table.identity.name);
         Show(u"SELECT * FROM qdfMain"_s);
         tree.SetLevels(levels);
         tree.Refresh();
@@ -65,13 +65,13 @@ TEST_F(ShownTree, EachRecordIsInOneBranch) {
     for (const QString& field :
          {u"City"_s, u"Born"_s, u"Price"_s, u"Weight"_s, u"Paid"_s, u"ID"_s, u"NameCalc"_s}) {
         if (field == u"Price" || field == u"Weight")
-            table.table.table = u"tblMain"_s;
+            table.identity.name = u"tblMain"_s;
         Read(field + u"|Ascending|FromTable"_s);
         QStringList ids;
         for (int i = 0; i < All().childCount(); ++i) {
             tree.Tree().setCurrentItem(All().child(i));
             const auto rows = GetRecordset(
-                u"SELECT ID FROM %1 WHERE %2"_s.arg(table.table.table, tree.Condition()));
+                u"SELECT ID FROM %1 WHERE %2"_s.arg(table.identity.name, tree.Condition()));
             ASSERT_TRUE(RecordsetIsOpen(rows.get())) << qUtf8Printable(tree.Condition());
             EXPECT_GT(rows->RecordCount(), 0) << qUtf8Printable(tree.Condition());
             for (; !rows->Eof(); rows->MoveNext())
@@ -79,7 +79,7 @@ TEST_F(ShownTree, EachRecordIsInOneBranch) {
         }
         ids.sort();
         EXPECT_EQ(ids.join(u' '), u"1 10 11 2 3 4 5 6 7 8 9") << qUtf8Printable(field);
-        table.table.table = u"qdfMain"_s;
+        table.identity.name = u"qdfMain"_s;
     }
 }
 

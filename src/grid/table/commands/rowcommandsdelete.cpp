@@ -25,11 +25,11 @@ namespace {
 
 /// Records that the user wants to be gone and may delete, by what finds them and their linked rows
 /// in the database.
-class DoomedRecords {
+class RecordDeletion {
 public:
     /// `key`: the field that tells them apart, if the table that holds them agrees.
-    DoomedRecords(const GridControl& grid, const QString& key,
-                  const std::vector<LinkedTable>& linked = {});
+    RecordDeletion(const GridControl& grid, const QString& key,
+                   const std::vector<LinkedTable>& linked = {});
 
     void Add(const QVariant& bookmark);
     void AddAll();
@@ -57,8 +57,8 @@ private:
     int m_protected = 0;
 };
 
-DoomedRecords::DoomedRecords(const GridControl& grid, const QString& key,
-                             const std::vector<LinkedTable>& linked)
+RecordDeletion::RecordDeletion(const GridControl& grid, const QString& key,
+                               const std::vector<LinkedTable>& linked)
     : m_table(GetTagValue(&grid, u"DbTable"_s)), m_rows(grid.DataSource()->Clone()) {
     if (TellsRowsApart(GetBaseTable(m_table), key) && m_rows->FieldIndex(key) >= 0)
         m_literals[m_key = key];
@@ -66,20 +66,20 @@ DoomedRecords::DoomedRecords(const GridControl& grid, const QString& key,
         m_literals[each.mainField];
 }
 
-void DoomedRecords::Add(const QVariant& bookmark) {
+void RecordDeletion::Add(const QVariant& bookmark) {
     Step([&] {
         m_rows->SetBookmark(bookmark);
         AddCurrent();
     });
 }
 
-void DoomedRecords::AddAll() {
+void RecordDeletion::AddAll() {
     for (m_rows->MoveFirst(); !m_rows->Eof(); m_rows->MoveNext())
         Step([this] { AddCurrent(); });
 }
 
 /// Raises when another user has deleted it meanwhile: then there is nothing to do.
-void DoomedRecords::AddCurrent() {
+void RecordDeletion::AddCurrent() {
     if (!CanAddOrDelete(m_table) || !CanEditRecord(m_rows.get(), m_table)) {
         ++m_protected;
         return;
@@ -93,7 +93,7 @@ void DoomedRecords::AddCurrent() {
         m_bookmarks += m_rows->Bookmark();
 }
 
-int DoomedRecords::Delete() {
+int RecordDeletion::Delete() {
     if (!m_key.isEmpty())
         return CDb::Instance().DeleteChosen({m_table, m_key, m_literals[m_key].join(u", ")});
     for (const QVariant& bookmark : std::as_const(m_bookmarks)) {
@@ -103,7 +103,7 @@ int DoomedRecords::Delete() {
     return int(m_bookmarks.size());
 }
 
-bool IsAllowed(const DoomedRecords& records) {
+bool IsAllowed(const RecordDeletion& records) {
     if (records.Count() == 0)
         Messages::Installed().ShowNotice(
             records.Protected() > 0 ? u"Удаление запрещено"_s : u"Запись уже удалена"_s, 2);
@@ -112,7 +112,7 @@ bool IsAllowed(const DoomedRecords& records) {
 
 /// Everything or nothing. How many went of each linked table, and last of the records; nothing when
 /// it failed, which was told.
-std::optional<std::vector<int>> DeleteWithLinked(GridControl& grid, DoomedRecords& records,
+std::optional<std::vector<int>> DeleteWithLinked(GridControl& grid, RecordDeletion& records,
                                                  const std::vector<LinkedTable>& linked = {}) {
     grid.DiscardRow();
     std::vector<int> counts;
@@ -134,7 +134,7 @@ QString Named(const LinkedTable& linked) {
 // The current record.
 
 /// Leaves only the tables whose rows shall go with it; their links always go. False: nothing shall.
-bool ConfirmCurrent(const MyGrid& grid, const DoomedRecords& record,
+bool ConfirmCurrent(const MyGrid& grid, const RecordDeletion& record,
                     std::vector<LinkedTable>& linked) {
     const QString title = u"Подтверждение удаления записи"_s;
     const QString question = BuildDeleteConfirmation(grid.MainGrid());
@@ -168,7 +168,7 @@ void DeleteCurrent(MyGrid& grid) {
     const int position = grid.AbsolutePozition();
     const int line = rows.Row();
     std::vector<LinkedTable> linked = GetLinkedTables(grid.Table().settings);
-    DoomedRecords record(rows, grid.KeyField(), linked);
+    RecordDeletion record(rows, grid.KeyField(), linked);
     record.Add(rows.Bookmark());
     if (!IsAllowed(record) || !ConfirmCurrent(grid, record, linked))
         return;
@@ -190,7 +190,7 @@ void DeleteCurrent(MyGrid& grid) {
 
 // Many records.
 
-QString QuestionFor(const MyGrid& grid, const DoomedRecords& records, const QString& which,
+QString QuestionFor(const MyGrid& grid, const RecordDeletion& records, const QString& which,
                     const std::vector<LinkedTable>& linked) {
     QString question = u"Удалить %1 записи из таблицы %2 (всего %3)?"_s.arg(
         which, QuoteValue(grid.TableCaption(), u'"'), QString::number(records.Count()));
@@ -225,7 +225,7 @@ void TellDeleted(const QString& caption, const std::vector<LinkedTable>& linked,
 void DeleteMany(MyGrid& grid, bool all) {
     const std::vector<LinkedTable> linked = GetLinkedTables(grid.Table().settings);
     const QString caption = grid.TableCaption();
-    DoomedRecords records(grid.MainGrid(), grid.KeyField(), linked);
+    RecordDeletion records(grid.MainGrid(), grid.KeyField(), linked);
     if (all)
         records.AddAll();
     else
@@ -283,7 +283,7 @@ bool DeleteRowsBelow(GridControl& grid) {
     QList<QVariant> rows = grid.SelBookmarks();
     if (rows.isEmpty())
         rows = {grid.Bookmark()};
-    DoomedRecords records(grid, u"ID"_s);
+    RecordDeletion records(grid, u"ID"_s);
     for (const QVariant& bookmark : std::as_const(rows))
         records.Add(bookmark);
     return IsAllowed(records) &&
