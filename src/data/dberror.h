@@ -22,6 +22,7 @@ public:
         Reentrance,
         RowGone,
         FileInUse,
+        Denied,
         Other,
     };
 
@@ -52,6 +53,9 @@ public:
     static DbError Reentrance();
     static DbError RowGone();
     static DbError FileInUse(const QString& path);
+    /// The user's rights forbid the change or the deletion.
+    static DbError ChangeDenied();
+    static DbError DeletionDenied();
 
 private:
     Kind m_kind;

@@ -4,26 +4,31 @@
 
 #include <vector>
 
-// What an administrator forbids one user, as the settings "5.FieldsPermissions" and
-// "5.RecordsPermissions" keep it. Tables may be views. `permission`: "NO" hidden, "RO" read only,
-// "RW" or empty no restriction.
+/// What a user may do with a field or a record. Later values are stricter.
+enum class Permission { Unset, ReadWrite, ReadOnly, Hidden };
 
+/// Reads the stored codes "RW", "RO" and "NO". Any other text is `Unset`.
+Permission PermissionFromText(QStringView code);
+QString PermissionToText(Permission permission);
+
+/// One row of a user's setting "FieldsPermissions". The table may be a view.
 struct FieldPermissionRule {
     QString table;
     QString field;
-    QString permission;
+    Permission permission = Permission::Unset;
 };
 
-/// For the records that meet a condition.
+/// One row of a user's setting "RecordsPermissions". It applies to the records that meet its
+/// condition.
 struct RecordPermissionRule {
     QString table;
     QString field;
     QString op;
     QString value;
-    QString permission;
+    Permission permission = Permission::Unset;
 };
 
-/// In their stored order.
+/// All that an administrator has set for one user, in the stored order.
 struct PermissionRules {
     std::vector<FieldPermissionRule> fields;
     std::vector<RecordPermissionRule> records;

@@ -22,7 +22,7 @@ struct ShownRows : Practice {
     }
 
     OpenTable table{
-        .table = {.table = QStringLiteral("qdfMain"), .baseTable = QStringLiteral("tblMain")}};
+        .identity = {.name = QStringLiteral("qdfMain"), .baseTable = QStringLiteral("tblMain")}};
     GridControl grid;
     GridRecordView view{table.identity, grid};
 };

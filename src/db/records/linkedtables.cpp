@@ -20,8 +20,7 @@ std::vector<LinkedTable> GetLinkedTables(const TableSettings& settings) {
          SubTableDefinition::FromText(db.GetSubTables(db.UserID(), above, &settings.All()))) {
         const QString table = db.GetTableByCaption(each.table);
         const QString mainField = db.GetFieldByCaptionOrField(above, each.mainTableField);
-        if (table.isEmpty() || each.readOnly || !CanAddOrDelete(table) ||
-            !TellsRowsApart(above, mainField))
+        if (table.isEmpty() || each.readOnly || !MayAdd(table) || !TellsRowsApart(above, mainField))
             continue;
         LinkedTable linked{.caption = db.GetTableCaption(table, true),
                            .table = table,

@@ -6,6 +6,7 @@
 #include "db/formulas/recordcondition.h"
 #include "db/rows/delimitedrows.h"
 #include "db/tables/fields.h"
+#include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
 #include "sql/matchesfilter.h"
 #include "sql/sqlname.h"
@@ -19,8 +20,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr QStringView hidden = u"NO";
-constexpr QStringView readOnly = u"RO";
+constexpr Permission hidden = Permission::Hidden;
+constexpr Permission readOnly = Permission::ReadOnly;
 constexpr QStringView usersTable = u"tblUsers";
 const QString keyField = u"ID"_s;
 
@@ -48,7 +49,7 @@ std::vector<QStringList> ReadRules(const QString& setting, const QString& column
     return rules;
 }
 
-QString FindFieldPermission(const QString& table, const QString& field) {
+Permission FindFieldPermission(const QString& table, const QString& field) {
     for (const FieldPermissionRule& rule : CDb::Instance().Permissions().fields)
         if (Values::SameText(rule.table, table) && Values::SameText(rule.field, field))
             return rule.permission;
@@ -130,35 +131,43 @@ void LoadPermissions() {
     if (!IsAdministrator()) {
         for (const QStringList& rule :
              ReadRules(u"FieldsPermissions"_s, u"Table Field Permission"_s))
-            rules.fields.push_back({rule[0], rule[1], rule[2]});
+            rules.fields.push_back({rule[0], rule[1], PermissionFromText(rule[2])});
         for (const QStringList& rule :
              ReadRules(u"RecordsPermissions"_s, u"Table Field Op Value Permission"_s))
-            rules.records.push_back({rule[0], rule[1], rule[2], rule[3], rule[4]});
+            rules.records.push_back(
+                {rule[0], rule[1], rule[2], rule[3], PermissionFromText(rule[4])});
     }
     CDb::Instance().SetPermissions(rules);
 }
 
-QString GetFieldPermission(const QString& table, const QString& field, const QString& baseTable) {
+bool IsGuest() {
+    return CDb::Instance().UserRole() == CDb::guestRole;
+}
+
+Permission FieldPermission(const QString& table, const QString& field) {
     if (IsAdministrator())
-        return {};
-    return Asked(hidden.toString(), [&] {
+        return Permission::Unset;
+    return Asked(hidden, [&] {
         const StoredField stored = GetStoredField(table, field);
         const bool isOfAccount = Values::SameText(stored.table, usersTable);
         if (isOfAccount && Values::SameText(stored.field, u"UserPassword"))
-            return hidden.toString();
+            return hidden;
 
-        QString permission = FindFieldPermission(table, field);
-        if (permission.isEmpty())
-            permission =
-                FindFieldPermission(baseTable.isEmpty() ? GetBaseTable(table) : baseTable, field);
+        Permission permission = FindFieldPermission(table, field);
+        if (permission == Permission::Unset)
+            permission = FindFieldPermission(GetBaseTable(table), field);
         const bool decidesRights = isOfAccount && (Values::SameText(stored.field, u"UserRole") ||
                                                    Values::SameText(stored.field, u"Dead"));
-        return decidesRights && permission != hidden ? readOnly.toString() : permission;
+        return decidesRights ? std::max(permission, readOnly) : permission;
     });
 }
 
-bool IsFieldHidden(const QString& table, const QString& field, const QString& baseTable) {
-    return GetFieldPermission(table, field, baseTable) == hidden;
+QString GetFieldPermission(const QString& table, const QString& field) {
+    return PermissionToText(FieldPermission(table, field));
+}
+
+bool IsFieldHidden(const QString& table, const QString& field) {
+    return FieldPermission(table, field) == hidden;
 }
 
 QString GetRecordsPermissionWhere(const QString& table) {
@@ -172,21 +181,56 @@ QString GetRecordsPermissionWhere(const QString& table) {
     });
 }
 
-bool CanEditRecord(Recordset* rows, const QString& table) {
+bool MayAdd(const QString& table) {
+    return MayChange(table) &&
+           (IsAdministrator() || !Values::SameText(GetBaseTable(table), usersTable));
+}
+
+bool MayChange(const QString& table) {
+    return !table.isEmpty() && !IsGuest();
+}
+
+bool MayChange(const QString& table, Recordset& rows) {
+    if (rows.EditMode() == Recordset::NewRow)
+        return MayAdd(table);
     const std::vector<RecordPermissionRule>& rules = CDb::Instance().Permissions().records;
-    if (rules.empty() || !rows || rows->EditMode() == Recordset::NewRow)
-        return true;
+    if (!MayChange(table) || rules.empty())
+        return MayChange(table);
     return Asked(false, [&] {
         const QString baseTable = GetBaseTable(table);
         return std::ranges::none_of(rules, [&](const RecordPermissionRule& rule) {
             const bool isOfTable =
                 Values::SameText(rule.table, table) || Values::SameText(rule.table, baseTable);
-            const bool forbids = rule.permission == hidden || rule.permission == readOnly;
-            return isOfTable && forbids && IsMet(rule, *rows, baseTable);
+            return isOfTable && rule.permission >= readOnly && IsMet(rule, rows, baseTable);
         });
     });
 }
 
-bool CanAddOrDelete(const QString& table) {
-    return IsAdministrator() || !Values::SameText(GetBaseTable(table), usersTable);
+bool MayChange(const QString& table, const QVariant& key) {
+    return Asked(false, [&] {
+        Recordset rows;
+        rows.Open(u"SELECT * FROM %1 WHERE %2"_s.arg(QuoteName(table), KeyCondition(table, key)),
+                  CDb::Instance().Con());
+        return !rows.Eof() && MayChange(table, rows);
+    });
+}
+
+bool CanEditRecord(Recordset* rows, const QString& table) {
+    return rows ? MayChange(table, *rows) : MayChange(table);
+}
+
+bool MayChangeField(const QString& table, const QString& field) {
+    return MayChange(table) && FieldPermission(table, field) < readOnly;
+}
+
+bool MayDelete(const QString& table) {
+    return MayAdd(table);
+}
+
+bool MayDelete(const QString& table, Recordset& rows) {
+    return MayDelete(table) && MayChange(table, rows);
+}
+
+bool MayDelete(const QString& table, const QVariant& key) {
+    return MayDelete(table) && MayChange(table, key);
 }

@@ -43,8 +43,7 @@ void SetColumnPermission(GridControl& grid, const QString& field, bool visible) 
     GridColumn* column = grid.FindColumn(field);
     if (!column)
         return;
-    const QString permission = GetFieldPermission(GetTagValue(&grid, u"DbTable"_s), field,
-                                                  GetTagValue(&grid, u"BaseDbTable"_s));
+    const QString permission = GetFieldPermission(GetTagValue(&grid, u"DbTable"_s), field);
     if (permission == readOnly) {
         column->SetLocked(true);
         column->SetNotByHand(true);

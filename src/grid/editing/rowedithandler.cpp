@@ -65,7 +65,7 @@ bool RowEditHandler::MayEdit(const GridColumn& column) {
     const bool isChosen = !column.IsJoined() || column.DropDown();
     const bool may = grid.GetAddState() == GridControl::NotAdding
                          ? CanEditRecord(grid.DataSource().get(), table)
-                         : CanAddOrDelete(table);
+                         : MayAdd(table);
     if (!may || !isChosen)
         Messages::Installed().ShowNotice(u"Изменение запрещено"_s, 2);
     return may && isChosen;

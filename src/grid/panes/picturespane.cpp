@@ -64,7 +64,7 @@ QStringList PicturesPane::PictureFields() const {
     QStringList fields;
     for (const FieldShape& field : FieldsOf(table.name)) {
         if (field.type == Ado::LongVarBinary && IsPictureField(field.name) &&
-            !IsFieldHidden(table.name, field.name, table.baseTable))
+            !IsFieldHidden(table.name, field.name))
             fields += field.name;
     }
     return fields;

@@ -143,7 +143,7 @@ void RightPanel::Build() {
     const TableIdentity& table = m_table.identity;
     for (const QString& field : m_fields) {
         const GridColumn* column = FindFieldColumn(m_rows, field);
-        if (!column || m_boxes.contains(field) || IsFieldHidden(table.name, field, table.baseTable))
+        if (!column || m_boxes.contains(field) || IsFieldHidden(table.name, field))
             continue;
         auto* box = new ShownField(*column, IsSecret(*column));
         box->setObjectName(u"mbx"_s + field);

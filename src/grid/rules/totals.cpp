@@ -77,7 +77,7 @@ ColumnTotals FindTotals(const GridControl& grid, const TotalsLines& lines, const
     ColumnTotals totals;
     for (const TotalsLine& line : lines) {
         GridColumn* column = FindRuleColumn(grid, line.column);
-        if (!column || IsFieldHidden(view.DbTable(), column->DataField(), view.BaseDbTable()))
+        if (!column || IsFieldHidden(view.DbTable(), column->DataField()))
             continue;
         Total total{.column = column,
                     .type = GetFieldTypeInRecordset(view.Rows(), column->DataField()),

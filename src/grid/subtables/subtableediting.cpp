@@ -77,7 +77,7 @@ bool SubTablePage::IsTypedInto() const {
 
 void SubTablePage::SetRights() {
     grdSub->SetAllowAddNew(IsTypedInto() && !m_definition.isManyToMany && m_holdsLink &&
-                           IsOn(u"Add"_s) && CanAddOrDelete(Table()));
+                           IsOn(u"Add"_s) && MayAdd(Table()));
     grdSub->SetAllowUpdate(IsTypedInto());
     grdSub->SetAllowDelete(false);
     EnableButtons();
@@ -93,7 +93,7 @@ void SubTablePage::EnableButtons() {
                            IsOn(u"Edit"_s) && CanEditRecord(rows, Table()));
     const bool isNew = grdSub->GetAddState() == GridControl::NewRowPending;
     cmdSubDelete->setEnabled((isRow || isNew) && IsOn(u"Delete"_s) &&
-                             (m_definition.isManyToMany || CanAddOrDelete(Table())));
+                             (m_definition.isManyToMany || MayAdd(Table())));
 }
 
 // The buttons.

@@ -71,7 +71,7 @@ void MyGrid::Private::EnableRecordButtons() {
     const bool isGuest = CDb::Instance().UserRole() == CDb::guestRole;
     const bool isAdding = grdMain->GetAddState() != GridControl::NotAdding;
     const bool isRecord = !isGuest && !isAdding && CountRecords(rows) > 0;
-    const bool mayAdd = !isGuest && CanAddOrDelete(table.identity.name);
+    const bool mayAdd = !isGuest && MayAdd(table.identity.name);
     if (!isAdding || !mayAdd)
         EnableButton(u"Add"_s, mayAdd);
     EnableButton(u"Edit"_s, isRecord && CanEditRecord(rows, table.identity.name));
@@ -239,7 +239,7 @@ void MyGrid::SetAllowAddNewAndUpdatable() {
     const bool inGrid =
         CDb::Instance().UserRole() != CDb::guestRole && !d->editInForm && RecordsetUpdatable();
     const auto* add = d->tbrMain->findChild<QAction*>(u"Add"_s);
-    d->grdMain->SetAllowAddNew(inGrid && CanAddOrDelete(DbTable()) &&
+    d->grdMain->SetAllowAddNew(inGrid && MayAdd(DbTable()) &&
                                GetTagValue(add, u"Enabled"_s) != u"0");
     d->grdMain->SetAllowUpdate(inGrid);
     if (IsClosed())

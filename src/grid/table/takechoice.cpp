@@ -40,8 +40,7 @@ void WriteInto(QWidget& control, const QString& value, const QString& delimiter)
 /// Of the chosen record, unless it is hidden from the user.
 std::optional<QString> TextUnder(const MyGrid& grid, const QString& caption) {
     for (const GridColumn* column : grid.MainGrid().ColumnsInOrder()) {
-        if (column->Caption() == caption &&
-            !IsFieldHidden(grid.DbTable(), column->DataField(), grid.BaseDbTable()))
+        if (column->Caption() == caption && !IsFieldHidden(grid.DbTable(), column->DataField()))
             return Values::ToText(column->Value());
     }
     return {};

@@ -84,7 +84,7 @@ std::vector<TreePane::ShownLevel> TreePane::FindLevels() const {
     const TableIdentity& table = m_table.identity;
     for (const TreeLevel& level : TreeLevelsFromText(Levels())) {
         const FieldShape field = GetFieldType(table.name, level.field);
-        if (field.type == 0 || IsFieldHidden(table.name, field.name, table.baseTable))
+        if (field.type == 0 || IsFieldHidden(table.name, field.name))
             break;
         LevelField& found = shown.emplace_back(ShownLevel{{field.name, field.type}, level}).field;
         const QString format =

@@ -68,13 +68,13 @@ TEST_F(RightsTest, OfAFieldAreThoseOfTheFirstRule) {
     for (const auto& each : cases)
         EXPECT_EQ(GetFieldPermission(each.table, each.field), each.permission)
             << each.table.toStdString() << '.' << each.field.toStdString();
-    EXPECT_FALSE(CanAddOrDelete(u"qdfUsers"_s));
-    EXPECT_TRUE(CanAddOrDelete(u"tblMain"_s));
+    EXPECT_FALSE(MayAdd(u"qdfUsers"_s));
+    EXPECT_TRUE(MayAdd(u"tblMain"_s));
 
     Give(CDb::administratorRole.toString(), rules, u"tblMain|Name|=|Анна|NO"_s);
     for (const auto& each : cases)
         EXPECT_EQ(GetFieldPermission(each.table, each.field), QString());
-    EXPECT_TRUE(CanAddOrDelete(u"tblUsers"_s));
+    EXPECT_TRUE(MayAdd(u"tblUsers"_s));
     EXPECT_EQ(Names(u"tblMain"_s), u"Анна Борис Вера");
 }
 

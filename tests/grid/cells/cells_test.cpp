@@ -223,7 +223,7 @@ TEST_F(CellsTest, ListsOfFieldsHideWhatTheUserMayNotSee) {
     EXPECT_EQ(ItemsOf(column), u"ID:ID Born:Born Name:Имя City:City Paid:Paid NameCalc:Имя");
 
     db.SetUser({.id = 7, .role = CDb::userRole.toString()});
-    db.SetPermissions({.fields = {{u"tblMain"_s, u"Paid"_s, u"NO"_s}}});
+    db.SetPermissions({.fields = {{u"tblMain"_s, u"Paid"_s, Permission::Hidden}}});
     FillColumnWithFieldCaptions(column, u"tblMain"_s);
     EXPECT_EQ(ItemsOf(column), u"Born: Имя: City:");
     FillColumnWithFieldCaptions(column, u"tblMain"_s, {.captions = false, .onlyDates = true});

@@ -178,8 +178,8 @@ TEST_F(Layout, IsTheAdministratorsUntilTheUserChangesIt) {
 }
 
 TEST_F(Layout, NeverShowsWhatIsForbidden) {
-    const PermissionRules rules{
-        .fields = {{u"tblMain"_s, u"City"_s, u"NO"_s}, {u"tblMain"_s, u"Name"_s, u"RO"_s}}};
+    const PermissionRules rules{.fields = {{u"tblMain"_s, u"City"_s, Permission::Hidden},
+                                           {u"tblMain"_s, u"Name"_s, Permission::ReadOnly}}};
     SignIn(7, CDb::userRole, rules);
     Set(u"7.qdfMain.GridColVisible"_s, u"City=1 Name=1"_s);
     grid.OpenGrid();
@@ -284,7 +284,7 @@ TEST_F(Layout, CostsNoQueryPerColumn) {
         return ran;
     };
     for (const QStringView role : {CDb::administratorRole, CDb::userRole}) {
-        SignIn(7, role, {.fields = {{u"tblMain"_s, u"City"_s, u"NO"_s}}});
+        SignIn(7, role, {.fields = {{u"tblMain"_s, u"City"_s, Permission::Hidden}}});
         const QStringList ran = statements(u"tblMain"_s);
         EXPECT_EQ(ran.size(), statements(u"tblVisits"_s).size()) << ran.join(u'\n').toStdString();
     }

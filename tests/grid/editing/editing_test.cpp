@@ -82,7 +82,8 @@ TEST_F(EditedTable, KeepsPasswordsFromReaders) {
 TEST_F(EditedTable, ChangesNothingForThoseWhoMayNot) {
     db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Анна')"_s);
     db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
-    db.SetPermissions({.records = {{u"tblMain"_s, u"Name"_s, u"="_s, u"Анна"_s, u"RO"_s}}});
+    db.SetPermissions(
+        {.records = {{u"tblMain"_s, u"Name"_s, u"="_s, u"Анна"_s, Permission::ReadOnly}}});
     Open(u"tblMain"_s);
     EXPECT_FALSE(Type(u"Name"_s, u"Вера"_s));
     db.SetPermissions({});

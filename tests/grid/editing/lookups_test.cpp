@@ -227,8 +227,8 @@ TEST_F(ShownVisits, FindsByTypingWhatALongListLeavesOut) {
 }
 
 TEST_F(ShownVisits, AListIsSortedAndLaidOutByItsUser) {
-    db.SetPermissions(
-        {.records = {{u"tblDoctors"_s, u"DoctorName"_s, u"="_s, u"Лаптева"_s, u"NO"_s}}});
+    db.SetPermissions({.records = {{u"tblDoctors"_s, u"DoctorName"_s, u"="_s, u"Лаптева"_s,
+                                    Permission::Hidden}}});
     db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
     GridColumn& name = Column(u"DoctorNameCalc"_s);
     rows.SetCol(name.ColIndex());

@@ -317,8 +317,9 @@ TEST_F(ShownFilters, OfferWhatSuitsTheField) {
 
 TEST_F(ShownFilters, OfferNothingThatIsHiddenFromTheUser) {
     db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
-    db.SetPermissions({.fields = {{u"tblMain"_s, u"Name"_s, u"NO"_s}},
-                       .records = {{u"tblMain"_s, u"City"_s, u"="_s, u"Старица"_s, u"NO"_s}}});
+    db.SetPermissions(
+        {.fields = {{u"tblMain"_s, u"Name"_s, Permission::Hidden}},
+         .records = {{u"tblMain"_s, u"City"_s, u"="_s, u"Старица"_s, Permission::Hidden}}});
     EXPECT_EQ(FilterValues(u"tblMain"_s, u"Name"_s), QStringList());
     EXPECT_EQ(FilterValues(u"tblMain"_s, u"City"_s), QStringList({u""_s, u"Ржев"_s}));
     db.SetPermissions({});

@@ -53,7 +53,7 @@ TEST_F(Photographed, LeavesNoPictureOnTheDisk) {
 
 TEST_F(Photographed, ShowsNoPictureThatItsUserMayNotSee) {
     db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
-    db.SetPermissions({.fields = {{u"tblStaff"_s, u"PhotoPic"_s, u"NO"_s}}});
+    db.SetPermissions({.fields = {{u"tblStaff"_s, u"PhotoPic"_s, Permission::Hidden}}});
     grid.OpenGrid();
     EXPECT_EQ(grid.PictureCurrentFile(u"PhotoPic"_s), u"");
     db.SetPermissions({});

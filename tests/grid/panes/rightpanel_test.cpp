@@ -59,7 +59,7 @@ TEST_F(ShownRecord, HidesWhatItsUserMayNotSee) {
     db.UpdateDbSetting(u"qdfMain.Name.Confidential"_s, u"1"_s);
     db.UpdateDbSetting(u"qdfMain.Paid.Confidential"_s, u"1"_s);
     db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
-    db.SetPermissions({.fields = {{u"tblMain"_s, u"City"_s, u"NO"_s}}});
+    db.SetPermissions({.fields = {{u"tblMain"_s, u"City"_s, Permission::Hidden}}});
     Open(u"Name;Paid;City"_s);
     EXPECT_EQ(Shown(u"Name"_s), u"*****");
     EXPECT_EQ(Shown(u"Paid"_s), u"*****");

@@ -102,7 +102,7 @@ TEST_F(ShownTotals, StandInOneLineForDocuments) {
     EXPECT_EQ(Line({}), u"");
 
     db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
-    db.SetPermissions({.fields = {{u"tblMain"_s, u"Full Price"_s, u"NO"_s}}});
+    db.SetPermissions({.fields = {{u"tblMain"_s, u"Full Price"_s, Permission::Hidden}}});
     EXPECT_EQ(Line(totals), u"Name=3");
     db.SetPermissions({});
 }

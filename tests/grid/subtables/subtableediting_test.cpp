@@ -138,7 +138,8 @@ TEST_F(RowsBelow, AreChangedByThoseWhoMay) {
     EXPECT_FALSE(Below().AllowAddNew());
 
     db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
-    db.SetPermissions({.records = {{u"tblVisits"_s, u"Price"_s, u"="_s, u"30"_s, u"RO"_s}}});
+    db.SetPermissions(
+        {.records = {{u"tblVisits"_s, u"Price"_s, u"="_s, u"30"_s, Permission::ReadOnly}}});
     EXPECT_EQ(open(visits + u'0'), u"Add Delete");
     Button(u"Delete"_s).click();
     EXPECT_EQ(Left(), u"1 2 3|1 2 3|11 12 22");

@@ -140,8 +140,9 @@ TEST_F(SubTables, ShareTheirLinksFromBothSides) {
 TEST_F(SubTables, NeverShowWhatIsHidden) {
     db.Con().Execute(u"CREATE VIEW qdfVisits AS SELECT ID, MainID FROM tblVisits"_s);
     db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
-    const RecordPermissionRule ofTable{u"tblVisits"_s, u"Price"_s, u"="_s, u"10"_s, u"NO"_s};
-    const RecordPermissionRule ofView{u"qdfVisits"_s, u"ID"_s, u"="_s, u"1"_s, u"NO"_s};
+    const RecordPermissionRule ofTable{u"tblVisits"_s, u"Price"_s, u"="_s, u"10"_s,
+                                       Permission::Hidden};
+    const RecordPermissionRule ofView{u"qdfVisits"_s, u"ID"_s, u"="_s, u"1"_s, Permission::Hidden};
     const struct {
         QString table;
         std::vector<RecordPermissionRule> rules;

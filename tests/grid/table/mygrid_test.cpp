@@ -83,8 +83,9 @@ TEST_F(ShownTable, ShowsNobodyWhatHeMayNotSee) {
     Set(u"tblMain.City.Caption"_s, u"Город"_s);
     Set(u"tblMain.Name.Confidential"_s, u"1"_s);
     db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
-    db.SetPermissions({.fields = {{u"tblMain"_s, u"City"_s, u"NO"_s}},
-                       .records = {{u"qdfMain"_s, u"Name"_s, u"="_s, u"Анна"_s, u"NO"_s}}});
+    db.SetPermissions(
+        {.fields = {{u"tblMain"_s, u"City"_s, Permission::Hidden}},
+         .records = {{u"qdfMain"_s, u"Name"_s, u"="_s, u"Анна"_s, Permission::Hidden}}});
     grid.OpenGrid();
     for (const QString& name : {u"City"_s, u"Город"_s})
         grid.Views().first()->ShowField(name);

@@ -141,8 +141,9 @@ TEST_F(ShownTree, ShowsNobodyWhatHeMayNotSee) {
     const QString levels =
         u"City|Ascending|FromTable\rName|Ascending|FromTable\rPaid|Ascending|FromTable"_s;
     db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
-    db.SetPermissions({.fields = {{u"tblMain"_s, u"Name"_s, u"NO"_s}},
-                       .records = {{u"qdfMain"_s, u"Name"_s, u"="_s, u"Анна"_s, u"NO"_s}}});
+    db.SetPermissions(
+        {.fields = {{u"tblMain"_s, u"Name"_s, Permission::Hidden}},
+         .records = {{u"qdfMain"_s, u"Name"_s, u"="_s, u"Анна"_s, Permission::Hidden}}});
     Read(levels);
     EXPECT_EQ(Children(All()), u"Тверь");
     EXPECT_EQ(Children(static_cast<TreeNode&>(*All().child(0))), u"");

@@ -61,7 +61,7 @@ void EditRow(MyGrid& grid) {
 
 bool StartNewRow(GridControl& grid) {
     SetFocusSafe(&grid);
-    if (!CanAddOrDelete(GetTagValue(&grid, u"DbTable"_s))) {
+    if (!MayAdd(GetTagValue(&grid, u"DbTable"_s))) {
         Messages::Installed().ShowNotice(u"Изменение запрещено"_s, 2);
         return false;
     }

@@ -80,7 +80,7 @@ void RecordDeletion::AddAll() {
 
 /// Raises when another user has deleted it meanwhile: then there is nothing to do.
 void RecordDeletion::AddCurrent() {
-    if (!CanAddOrDelete(m_table) || !CanEditRecord(m_rows.get(), m_table)) {
+    if (!MayAdd(m_table) || !CanEditRecord(m_rows.get(), m_table)) {
         ++m_protected;
         return;
     }

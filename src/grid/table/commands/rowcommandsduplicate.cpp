@@ -144,7 +144,7 @@ void DuplicateRow(MyGrid& grid, int copies) {
     if (grid.AbsolutePozition() == 0 || copies < 1)
         return;
     Messages& messages = Messages::Installed();
-    if (!CanAddOrDelete(grid.DbTable()))
+    if (!MayAdd(grid.DbTable()))
         return messages.ShowNotice(u"Изменение запрещено"_s, 2);
     if (!TellsRowsApart(grid.BaseDbTable(), record.key))
         return messages.ShowMessage(

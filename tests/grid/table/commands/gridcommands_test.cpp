@@ -127,9 +127,9 @@ TEST_F(Commands, KeepTheUserAtHisRecordWhenItIsReadAgain) {
 }
 
 TEST_F(Commands, ShowNoSqlToWhomItHidesSomething) {
-    const PermissionRules byField{.fields = {{u"tblMain"_s, u"City"_s, u"NO"_s}}};
+    const PermissionRules byField{.fields = {{u"tblMain"_s, u"City"_s, Permission::Hidden}}};
     const PermissionRules byRecord{
-        .records = {{u"tblMain"_s, u"Name"_s, u"="_s, u"Анна"_s, u"NO"_s}}};
+        .records = {{u"tblMain"_s, u"Name"_s, u"="_s, u"Анна"_s, Permission::Hidden}}};
     const struct {
         QStringView role;
         PermissionRules rules;

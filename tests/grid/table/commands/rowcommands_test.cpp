@@ -91,8 +91,9 @@ TEST_F(Records, GoByTheHundredThousand) {
 
 TEST_F(Records, StayWhenTheRulesProtectThem) {
     db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
-    db.SetPermissions({.records = {{u"tblMain"_s, u"Name"_s, u"="_s, u"Анна"_s, u"RO"_s},
-                                   {u"tblVisits"_s, u"Price"_s, u"="_s, u"10"_s, u"NO"_s}}});
+    db.SetPermissions(
+        {.records = {{u"tblMain"_s, u"Name"_s, u"="_s, u"Анна"_s, Permission::ReadOnly},
+                     {u"tblVisits"_s, u"Price"_s, u"="_s, u"10"_s, Permission::Hidden}}});
     Open(u"qdfMain"_s);
     grid.GoToRecord(u"2"_s);
     Press(u"Delete"_s);
