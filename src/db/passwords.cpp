@@ -1,11 +1,8 @@
 #include "db/passwords.h"
 
-#include "db/tables/fields.h"
-#include "util/values/compare.h"
-#include "util/values/value.h"
-
 #include <QMessageAuthenticationCode>
 #include <QRandomGenerator>
+#include <QStringList>
 
 #include <array>
 
@@ -62,25 +59,7 @@ QByteArray NewSalt() {
     return {reinterpret_cast<const char*>(words.data()), sizeof words};
 }
 
-bool IsPasswordColumn(const QString& table, const QString& field) {
-    return Values::SameText(table, u"tblUsers") && Values::SameText(field, u"UserPassword");
-}
-
 }  // namespace
-
-bool IsPasswordField(const QString& table, const QString& field) {
-    const StoredField stored = GetStoredField(table, field);
-    return IsPasswordColumn(stored.table, stored.field);
-}
-
-bool IsPasswordField(const Field& field) {
-    return IsPasswordColumn(Values::ToText(field.Property(u"BASETABLENAME"_s)),
-                            Values::ToText(field.Property(u"BASECOLUMNNAME"_s)));
-}
-
-QString ToStoredValue(const QString& value, const QString& table, const QString& field) {
-    return IsPasswordField(table, field) ? ToStoredPassword(value) : value;
-}
 
 QString ToStoredPassword(const QString& password) {
     if (password.isEmpty() || IsStoredPassword(password))

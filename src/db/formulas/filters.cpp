@@ -3,7 +3,6 @@
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/host.h"
-#include "db/passwords.h"
 #include "db/rows/fieldtexts.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"

@@ -1,7 +1,6 @@
 #include "db/records/recordchange.h"
 
 #include "data/recordset.h"
-#include "db/passwords.h"
 #include "db/tables/fields.h"
 #include "sql/fieldtypes.h"
 #include "util/values/value.h"

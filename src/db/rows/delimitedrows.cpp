@@ -1,7 +1,6 @@
 #include "db/rows/delimitedrows.h"
 
 #include "db/currenterror.h"
-#include "db/passwords.h"
 #include "db/rows/navigation.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"

@@ -50,12 +50,21 @@ QStringList NamesOf(const FieldShapes& fields) {
     return names;
 }
 
-std::vector<Jet::ResultColumn> ColumnsOf(const QString& table, Connection& connection) {
-    const QString name = QuoteName(table);
-    return connection.Describe(u"SELECT * FROM "_s + name).columns;
+bool IsPasswordColumn(const QString& table, const QString& field) {
+    return Values::SameText(table, u"tblUsers") && Values::SameText(field, u"UserPassword");
 }
 
 }  // namespace
+
+std::vector<Jet::ResultColumn> ColumnsOf(const QString& table, Connection& connection) {
+    // Taken outside the `try`: a locked file must not pass for a table without fields.
+    const ReadLock lock(connection);
+    try {
+        return connection.Describe(u"SELECT * FROM "_s + QuoteName(table)).columns;
+    } catch (const DbError&) {
+        return {};
+    }
+}
 
 std::vector<FieldShape> FieldsOf(Recordset* rows) {
     FieldShapes fields;
@@ -135,12 +144,24 @@ FieldShape GetFieldType(const QString& table, const QString& field) {
 }
 
 StoredField GetStoredField(const QString& table, const QString& field) {
-    return Quietly(StoredField(), [&]() -> StoredField {
-        for (const Jet::ResultColumn& column : ColumnsOf(table, CDb::Instance().Con()))
-            if (Values::SameText(column.name, field))
-                return {column.table, column.field};
-        return {};
-    });
+    for (const Jet::ResultColumn& column : ColumnsOf(table))
+        if (Values::SameText(column.name, field))
+            return {column.table, column.field};
+    return {};
+}
+
+bool IsPasswordField(const QString& table, const QString& field) {
+    const StoredField stored = GetStoredField(table, field);
+    return IsPasswordColumn(stored.table, stored.field);
+}
+
+bool IsPasswordField(const Field& field) {
+    return IsPasswordColumn(Values::ToText(field.Property(u"BASETABLENAME"_s)),
+                            Values::ToText(field.Property(u"BASECOLUMNNAME"_s)));
+}
+
+QString ToStoredValue(const QString& value, const QString& table, const QString& field) {
+    return IsPasswordField(table, field) ? ToStoredPassword(value) : value;
 }
 
 QString GetTableFieldNamesByType(const QString& table, int type) {

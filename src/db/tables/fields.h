@@ -12,6 +12,11 @@
 // What fields a table, a view or an open recordset has. Tables are described, never opened. What
 // isn't there has no fields, and that leaves no trace in `CurrentError`.
 
+/// Returns the columns of a table or view with the stored fields behind them, and none when there
+/// is no such table. Throws when the database can't be read.
+std::vector<Jet::ResultColumn> ColumnsOf(const QString& table,
+                                         Connection& connection = CDb::Instance().Con());
+
 /// In their order.
 std::vector<FieldShape> FieldsOf(Recordset* rows);
 /// The name of the table or view may stand in brackets.
@@ -53,6 +58,7 @@ struct StoredField {
     QString table;
     QString field;
 };
+/// Throws when the database can't be read.
 StoredField GetStoredField(const QString& table, const QString& field);
 QString GetTableFieldNamesByType(const QString& table, int type);
 QString FindTableFieldLike(const QString& table, const QString& pattern);
@@ -69,6 +75,15 @@ QStringList GetTableFieldList(const QString& table, bool captions,
 /// The base with the next free number behind it. `numberFirst`: also the first one has a number.
 QString GetNewFieldName(const QString& table, const QString& base, bool numberFirst);
 QString GetNewFieldCaption(const QString& table, const QString& base);
+
+// Passwords. They never get into the history, formulas, copies or messages. The functions that take
+// a table throw when the database can't be read, so that no password is stored as it was typed.
+
+/// Returns whether the field shows the users' passwords, under whatever name.
+bool IsPasswordField(const QString& table, const QString& field);
+bool IsPasswordField(const Field& field);
+/// Returns what to write into the field: the hash of a password, any other value as it is.
+QString ToStoredValue(const QString& value, const QString& table, const QString& field);
 
 // Values as SQL text for a field. Its type decides; see `ToSqlLiteral`.
 

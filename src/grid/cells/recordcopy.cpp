@@ -1,9 +1,9 @@
 #include "grid/cells/recordcopy.h"
 
 #include "db/host.h"
-#include "db/passwords.h"
 #include "db/rows/formstate.h"
 #include "db/statements.h"
+#include "db/tables/fields.h"
 #include "db/users/rights.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/tags.h"

@@ -1,6 +1,5 @@
 #include "grid/filters/filterlists.h"
 
-#include "db/passwords.h"
 #include "db/rows/navigation.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"

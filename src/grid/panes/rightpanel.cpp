@@ -1,6 +1,6 @@
 #include "grid/panes/rightpanel.h"
 
-#include "db/passwords.h"
+#include "db/tables/fields.h"
 #include "db/users/rights.h"
 #include "grid/columns/columnlookup.h"
 #include "ui/grid/celltext.h"
