@@ -5,7 +5,6 @@
 #include "ui/grid/gridcontrol.h"
 #include "ui/grid/griddropdown.h"
 #include "ui/user.h"
-#include "ui/windows/keys.h"
 
 #include <QApplication>
 #include <QMessageBox>
@@ -70,12 +69,9 @@ struct ShownVisits : Practice {
             QCoreApplication::processEvents();
             rows.setFocus();
         }
-        for (const QChar letter : text) {
-            QKeyEvent press(QEvent::KeyPress, letter.toUpper().unicode(), {}, letter);
-            QApplication::sendEvent(QApplication::focusWidget(), &press);
-        }
+        user.Type(text);
         for (const Qt::Key key : keys)
-            SendKey(*QApplication::focusWidget(), key);
+            user.Press(key);
     }
     /// Statements that reach the file.
     int Queries(const std::function<void()>& work) {

@@ -5,10 +5,9 @@
 #include "grid/table/commands/gridcommands.h"
 #include "grid/table/mygrid.h"
 #include "ui/grid/gridcontrol.h"
+#include "ui/user.h"
 
 #include <QCoreApplication>
-#include <QKeyEvent>
-#include <QTableView>
 
 /// Patients in their table; the user says yes to everything.
 struct Records : Patients {
@@ -27,9 +26,10 @@ struct Records : Patients {
         grid.SetDbTable(table);
         grid.OpenGrid();
     }
-    static void Type(const GridControl& rows, Qt::Key key) {
-        QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier);
-        QCoreApplication::sendEvent(rows.findChild<QTableView*>(), &event);
+    /// Presses a key with the focus in these rows.
+    static void Type(GridControl& rows, Qt::Key key) {
+        rows.setFocus();
+        user.Press(key);
     }
     void Press(const QString& key) { RunToolbarButton(grid, key); }
     void Mark(std::initializer_list<int> positions) {

@@ -4,14 +4,12 @@
 #include "grid/filters/filterbar.h"
 #include "grid/filters/filterlists.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/windows/keys.h"
+#include "ui/user.h"
 #include "util/text/dates.h"
 
 #include <QApplication>
 #include <QFile>
-#include <QKeyEvent>
 #include <QLabel>
-#include <QTableView>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -65,21 +63,7 @@ struct ShownFilters : Practice {
     /// Keys by name, texts in quotes, parted by blanks.
     void Do(const QString& steps) {
         window.activateWindow();
-        const auto focused = [this]() -> QWidget& {
-            QWidget* view = bar->Grid().findChild<QTableView*>();
-            return *(QApplication::focusWidget() ? QApplication::focusWidget() : view);
-        };
-        for (const QString& step : steps.split(u' ', Qt::SkipEmptyParts)) {
-            if (!step.startsWith(u'\'')) {
-                const QKeyCombination key = QKeySequence(step)[0];
-                SendKey(focused(), key.key(), key.keyboardModifiers());
-                continue;
-            }
-            for (const QChar letter : step.sliced(1).chopped(1)) {
-                QKeyEvent press(QEvent::KeyPress, letter.toUpper().unicode(), {}, letter);
-                QApplication::sendEvent(&focused(), &press);
-            }
-        }
+        user.Keys(steps);
         Settle();
     }
     void Leave() {
@@ -88,14 +72,7 @@ struct ShownFilters : Practice {
         Settle();
     }
     void ClickTick(int line) {
-        auto& view = *bar->Grid().findChild<QTableView*>();
-        const int column = bar->Grid().FindColumn(u"TurnOn"_s)->ColIndex();
-        const QPoint at = view.visualRect(view.model()->index(line, column)).center();
-        for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
-            QMouseEvent event(type, at, view.viewport()->mapToGlobal(at), Qt::LeftButton,
-                              Qt::LeftButton, {});
-            QApplication::sendEvent(view.viewport(), &event);
-        }
+        user.Click(CellOf(bar->Grid(), line, u"TurnOn"_s));
         Settle();
     }
     QString Count() const { return bar->findChild<QLabel*>(u"lblFiltersCount"_s)->text(); }

@@ -1,8 +1,6 @@
 #include "grid/panes/paneframe.h"
 
-#include <QCoreApplication>
-#include <QKeyEvent>
-#include <QMouseEvent>
+#include "ui/user.h"
 
 #include <gtest/gtest.h>
 
@@ -11,6 +9,7 @@ TEST(PaneFrame, OnlyAMovedBarChangesASize) {
                      new QWidget, new QWidget, new QWidget});
     frame.resize(600, 400);
     frame.SetState({.subTables = true, .subTablesHeight = 12000});
+    frame.show();
     int moves = 0;
     QObject::connect(&frame, &PaneFrame::Moved, [&](PaneBar bar) {
         EXPECT_EQ(bar, PaneBar::BelowGrid);
@@ -19,13 +18,12 @@ TEST(PaneFrame, OnlyAMovedBarChangesASize) {
 
     auto* bar = frame.findChild<SplitterBar*>(QStringLiteral("picHD2BelowGridAboveSub"));
     const int place = bar->Place();
-    QMouseEvent click(QEvent::MouseButtonRelease, QPointF(), QPointF(), Qt::LeftButton, {}, {});
-    QCoreApplication::sendEvent(bar, &click);
+    user.Click(*bar);
     EXPECT_EQ(moves, 0);
     EXPECT_EQ(frame.State().subTablesHeight, 12000);
 
-    QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
-    QCoreApplication::sendEvent(bar, &down);
+    bar->setFocus();
+    user.Press(Qt::Key_Down);
     EXPECT_EQ(moves, 1);
     EXPECT_GT(bar->Place(), place);
     EXPECT_EQ(frame.State().subTablesHeight, 400 * 15 - bar->Place() - SplitterBar::thickness);

@@ -7,7 +7,6 @@
 #include "ui/user.h"
 #include "ui/windows/loadedwindows.h"
 
-#include <QKeyEvent>
 #include <QPushButton>
 
 using namespace Qt::StringLiterals;
@@ -49,10 +48,8 @@ TEST_F(RowsBelow, BelongToTheRecordWhereTheyWereBegun) {
 
 TEST_F(RowsBelow, AreReachedByTabFromTheirTabs) {
     Open(u"qdfMain"_s);
-    TabStrip& tabs = grid.SubTablesBelow().Tabs();
-    tabs.setFocus();
-    QKeyEvent tab(QEvent::KeyPress, Qt::Key_Tab, Qt::NoModifier);
-    QCoreApplication::sendEvent(&tabs, &tab);
+    grid.SubTablesBelow().Tabs().setFocus();
+    user.Press(Qt::Key_Tab);
     EXPECT_TRUE(Below().isAncestorOf(grid.focusWidget()));
 }
 

@@ -57,12 +57,9 @@ void Work(ShownGrid& test) {
     names.Add(u"Яна"_s);
     test.Do(session);
     QWidget& headings = *test.view.horizontalHeader()->viewport();
-    ClickAt(headings, {20, 5});
-    SendMouse(headings, QEvent::MouseButtonPress, {20, 5});
-    SendMouse(headings, QEvent::MouseMove, {150, 5});
-    SendMouse(headings, QEvent::MouseMove, {200, 5});
-    SendMouse(headings, QEvent::MouseButtonRelease, {200, 5});
-    ClickAt(*test.view.verticalHeader()->viewport(), {5, 5});
+    user.Click({headings, {20, 5}});
+    user.Drag({headings, {20, 5}}, {200, 5});
+    user.Click(SelectorOf(test.grid, 0));
 }
 
 struct GridClosing : testing::TestWithParam<Closing> {};

@@ -2,12 +2,10 @@
 
 #include "data/recordset_rows.h"
 #include "ui/grid/griddropdown.h"
-#include "ui/windows/keys.h"
 #include "util/values/adotype.h"
 #include "util/values/date.h"
 
 #include <QApplication>
-#include <QMouseEvent>
 #include <QVBoxLayout>
 
 #include <utility>
@@ -149,19 +147,6 @@ void GridHost::RowChosen(GridDropDown& dropDown, GridColumn& cell) {
     Tell(u"RowChosen"_s, cell.DataField() + u' ' + dropDown.Text());
 }
 
-void ClickAt(QWidget& widget, QPoint point, Qt::MouseButton button) {
-    SendMouse(widget, QEvent::MouseButtonPress, point, button);
-    SendMouse(widget, QEvent::MouseButtonRelease, point, button);
-}
-
-void SendMouse(QWidget& widget, QEvent::Type type, QPoint point, Qt::MouseButton button) {
-    const bool isDown = type == QEvent::MouseButtonPress;
-    QMouseEvent event(type, point, widget.mapToGlobal(point),
-                      type == QEvent::MouseMove ? Qt::NoButton : button,
-                      isDown || type == QEvent::MouseMove ? button : Qt::NoButton, {});
-    QApplication::sendEvent(&widget, &event);
-}
-
 ShownGrid::ShownGrid() {
     people->AppendField(u"Name"_s, Ado::VarWChar, 50);
     people->AppendField(u"Age"_s, Ado::Integer);
@@ -196,25 +181,16 @@ QRect ShownGrid::Cell(const QString& column, int line) const {
     return found ? view.visualRect(view.model()->index(line, found->ColIndex())) : QRect();
 }
 
-void ShownGrid::Click(const QString& column, int line, Qt::MouseButton button) {
-    ClickAt(*view.viewport(), Cell(column, line).center(), button);
-}
-
 void ShownGrid::Do(const char* steps) {
     for (const QString& step : QString::fromUtf8(steps).split(u' ', Qt::SkipEmptyParts)) {
-        QWidget* focused = QApplication::focusWidget() ? QApplication::focusWidget() : &view;
-        if (step.startsWith(u'\'')) {
-            for (const QChar letter : step.mid(1, step.size() - 2)) {
-                QKeyEvent press(QEvent::KeyPress, letter.toUpper().unicode(), {}, letter);
-                focused = QApplication::focusWidget() ? QApplication::focusWidget() : &view;
-                QApplication::sendEvent(focused, &press);
-            }
-        } else if (const QStringList cell = step.split(u':'); cell.size() == 2) {
-            Click(cell[0], cell[1].toInt());
-        } else {
-            const QKeyCombination key = QKeySequence(step)[0];
-            SendKey(*focused, key.key(), key.keyboardModifiers());
-        }
+        // A handler may have closed it.
+        if (!window->isVisible())
+            return;
+        const QStringList cell = step.split(u':');
+        if (cell.size() == 2 && !step.startsWith(u'\''))
+            user.Click(CellOf(grid, cell[1].toInt(), cell[0]));
+        else
+            user.Keys(step);
     }
 }
 

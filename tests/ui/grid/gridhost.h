@@ -1,8 +1,8 @@
 #pragma once
 
 #include "ui/grid/gridcontrol.h"
+#include "ui/user.h"
 
-#include <QEvent>
 #include <QStringList>
 #include <QTableView>
 
@@ -59,10 +59,6 @@ private:
     QStringList m_log;
 };
 
-void SendMouse(QWidget& widget, QEvent::Type type, QPoint point,
-               Qt::MouseButton button = Qt::LeftButton);
-void ClickAt(QWidget& widget, QPoint point, Qt::MouseButton button = Qt::LeftButton);
-
 /// A grid in a window, on a list of people: Name, Age, Born, Paid.
 struct ShownGrid {
     ShownGrid();
@@ -72,7 +68,6 @@ struct ShownGrid {
     /// What a user does, parted by blanks: names of keys ("Down", "Shift+Tab"), texts in quotes,
     /// "Name:2" for a click into that column and line.
     void Do(const char* steps);
-    void Click(const QString& column, int line, Qt::MouseButton button = Qt::LeftButton);
     QRect Cell(const QString& column, int line) const;
     /// Rows of the recordset as text: "Анна 30; Борис 40".
     std::string Rows(int fields = 2) const;

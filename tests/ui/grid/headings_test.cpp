@@ -15,12 +15,6 @@ struct GridHeadings : GridTest {
     QPoint Edge(int column, int away = 0) const {
         return {view.columnViewportPosition(column) + view.columnWidth(column) + away, 5};
     }
-    void Drag(QWidget& widget, QPoint from, QPoint to) {
-        SendMouse(widget, QEvent::MouseButtonPress, from);
-        SendMouse(widget, QEvent::MouseMove, (from + to) / 2);
-        SendMouse(widget, QEvent::MouseMove, to);
-        SendMouse(widget, QEvent::MouseButtonRelease, to);
-    }
     std::string Order() const {
         QString fields;
         for (const GridColumn* column : grid.ColumnsInOrder())
@@ -36,34 +30,34 @@ TEST_F(GridHeadings, OnlyADragWritesAWidth) {
     window->resize(700, 300);
     EXPECT_EQ(view.columnWidth(0), 103);
     EXPECT_GT(view.columnWidth(3), 200);
-    ClickAt(headings, Edge(0));
+    user.Click({headings, Edge(0)});
     for (int i = 0; i < 4; ++i)
         EXPECT_EQ(grid.Columns(i).Width(), 1544);
     EXPECT_EQ(host.Log(), "");
-    Drag(headings, Edge(0), Edge(0, 20));
+    user.Drag({headings, Edge(0)}, Edge(0, 20));
     EXPECT_EQ(grid.Columns(0).Width(), ToTwips(123));
     EXPECT_EQ(grid.Columns(1).Width(), 1544);
     EXPECT_EQ(host.Log(), "ColResize Name");
     host.refused = {u"ColResize"_s};
-    Drag(headings, Edge(0), Edge(0, 20));
+    user.Drag({headings, Edge(0)}, Edge(0, 20));
     EXPECT_EQ(grid.Columns(0).Width(), ToTwips(123));
     grid.Columns(0).SetAllowSizing(false);
-    Drag(headings, Edge(0), Edge(0, 20));
+    user.Drag({headings, Edge(0)}, Edge(0, 20));
     EXPECT_EQ(host.Log(), "ColResize Name");
 }
 
 TEST_F(GridHeadings, AreClickedAndMoved) {
-    ClickAt(headings, Edge(1, -20));
+    user.Click({headings, Edge(1, -20)});
     EXPECT_EQ(host.Log(), "HeadClick Age");
-    Drag(headings, Edge(0, -50), Edge(2, -10));
+    user.Drag({headings, Edge(0, -50)}, Edge(2, -10));
     EXPECT_EQ(host.Log(), "ColMove Name 2");
     EXPECT_EQ(Order(), "Age Born Name Paid ");
     EXPECT_EQ(view.columnViewportPosition(1), 0);
     host.refused = {u"ColMove"_s};
-    Drag(headings, Edge(0, -50), Edge(1, -90));
+    user.Drag({headings, Edge(0, -50)}, Edge(1, -90));
     EXPECT_EQ(host.Log(), "ColMove Name 0");
     grid.SetAllowColMove(false);
-    Drag(headings, Edge(0, -50), Edge(1, -90));
+    user.Drag({headings, Edge(0, -50)}, Edge(1, -90));
     EXPECT_EQ(host.Log(), "");
     EXPECT_EQ(Order(), "Age Born Name Paid ");
 }
@@ -71,14 +65,14 @@ TEST_F(GridHeadings, AreClickedAndMoved) {
 TEST_F(GridHeadings, AreDraggedIntoGroupsAndOut) {
     grid.SetGrouping(true);
     QCoreApplication::processEvents();
-    Drag(headings, Edge(1, -50), QPoint(30, -15));
+    user.Drag({headings, Edge(1, -50)}, QPoint(30, -15));
     EXPECT_EQ(host.Log(), "GroupColMove");
     EXPECT_EQ(grid.GroupColumns(), QList{&grid.Columns(1)});
     EXPECT_EQ(view.columnViewportPosition(1), 0);
     EXPECT_EQ(Order(), "Name Age Born Paid ");
     EXPECT_EQ(grid.Splits().size(), 2);
     QWidget& area = *grid.findChild<QWidget*>(u"GroupArea"_s);
-    Drag(area, {20, 15}, {200, 100});
+    user.Drag({area, {20, 15}}, {200, 100});
     EXPECT_EQ(host.Log(), "GroupColMove");
     EXPECT_TRUE(grid.GroupColumns().isEmpty());
 }
@@ -105,16 +99,13 @@ TEST_F(GridHeadings, ObeyKeysToo) {
 
 TEST_F(GridTest, RecordSelectorsMarkRows) {
     host.quiet.removeOne(u"SelChange"_s);
-    QWidget& selectors = *view.verticalHeader()->viewport();
-    const auto select = [&](int line) {
-        ClickAt(selectors, {5, Cell(u"Name"_s, line).center().y()});
-    };
+    const auto select = [&](int line) { user.Click(SelectorOf(grid, line)); };
     select(2);
     EXPECT_EQ(host.Log(), "RowColChange 0 0; SelChange 1");
     EXPECT_EQ(grid.SelBookmarks(), QList{people->BookmarkAt(3)});
     Do("Shift+Up");
     EXPECT_EQ(grid.SelBookmarks(), (QList{people->BookmarkAt(3), people->BookmarkAt(2)}));
-    Click(u"Age"_s, 0, Qt::RightButton);
+    user.RightClick(CellOf(grid, 0, u"Age"_s));
     EXPECT_EQ(grid.SelBookmarks().size(), 2);
     host.Log();
     Do("Delete");

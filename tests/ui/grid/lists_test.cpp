@@ -106,8 +106,7 @@ TEST_F(GridLists, AChosenRowIsWrittenAfterTheHostFilledTheOthers) {
 
     // With the mouse.
     Do("F4");
-    auto& view = *list.List().findChild<QTableView*>();
-    ClickAt(*view.viewport(), view.visualRect(view.model()->index(0, 1)).center());
+    user.Click(CellOf(list.List(), 0, list.List().Columns(1).DataField()));
     EXPECT_EQ(Rows(), "Ржев 7; Борис 40; Вера 50");
     name.SetDropDown(nullptr);
 }

@@ -91,7 +91,7 @@ TEST_F(GridInWindow, AButtonMayBePressedInAnyCell) {
     name.SetLocked(true);
     name.SetCellButton(QIcon());
     Do("F4");
-    ClickAt(*view.viewport(), Cell(u"Name"_s, 0).topRight() + QPoint(-5, 5));
+    user.Click({*view.viewport(), Cell(u"Name"_s, 0).topRight() + QPoint(-5, 5)});
     EXPECT_EQ(host.Log(), "ButtonClick Name; MouseDown; ButtonClick Name; MouseUp");
 }
 
@@ -99,7 +99,7 @@ TEST_F(GridTest, TipsShowWhatIsCutOff) {
     grid.FindColumn(u"Name"_s)->SetWidth(300);
     grid.SetTipDelay(0);
     const auto tip = [this](const QString& column) {
-        SendMouse(*view.viewport(), QEvent::MouseMove, Cell(column, 1).center());
+        user.Hover(CellOf(grid, 1, column));
         QApplication::processEvents();
         return QToolTip::text();
     };
