@@ -12,7 +12,6 @@
 #include "ui/controls/value.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/icons.h"
-#include "ui/looks/tags.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
@@ -342,7 +341,7 @@ void CloseGridsShowingTable(const QString& table) {
         }
         QStringList subTables;
         for (const GridControl* subGrid : grid->SubGrids())
-            subTables += GetTagValue(subGrid, u"DbTable"_s);
+            subTables += subGrid->Table().name;
         for (const QString& subTable : subTables) {
             if (GetBaseTable(subTable) == baseTable)
                 grid->CloseSubTables(subTable);

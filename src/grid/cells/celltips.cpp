@@ -58,7 +58,7 @@ const std::vector<KnownField>& KnownFields() {
 
 QString CalculatedTip(const GridColumn& column) {
     const QString tip = column.DataField() + u" - вычисляемое поле"_s;
-    const QString otherTable = GetTagValue(&column, u"OtherTable"_s);
+    const QString otherTable = column.Join().table;
     if (!otherTable.isEmpty())
         return tip + u" из таблицы "_s + otherTable;
     const QString formula = GetTagValue(&column, u"Formula"_s);
@@ -77,7 +77,7 @@ QString FieldTip(const GridColumn& column) {
             return known.tip;
     }
     if (field == u"Dead" && IsLike(caption, u"Отключен*", true) &&
-        IsLike(GetTagValue(&column.Grid(), u"DbTable"_s), u"???Users", true))
+        IsLike(column.Grid().Table().name, u"???Users", true))
         return u"Отключенные пользователи не смогут авторизоваться и войти в программу"_s;
     if (IsLike(field, u"[A-Z]*[a-z]ID", true))
         return field + u" (поле внешнего ключа)"_s;

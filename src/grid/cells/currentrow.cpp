@@ -5,7 +5,6 @@
 #include "db/tables/fields.h"
 #include "grid/editing/otherrecord.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/looks/tags.h"
 #include "util/text/patterns.h"
 #include "util/values/value.h"
 
@@ -66,7 +65,7 @@ QString AppendRecordIdText(const QString& text, const GridControl& grid) {
 }
 
 void ClearEditableCells(GridControl& grid) {
-    const QStringList unique = GetUniqueIndexFields(GetTagValue(&grid, u"DbTable"_s));
+    const QStringList unique = GetUniqueIndexFields(grid.Table().name);
     for (GridColumn* column : grid.ColumnsInOrder()) {
         if (!column->Visible() || column->Locked() || unique.contains(column->DataField()))
             continue;

@@ -6,7 +6,6 @@
 #include "db/tables/fields.h"
 #include "db/users/rights.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/looks/tags.h"
 
 using namespace Qt::StringLiterals;
 
@@ -14,7 +13,7 @@ void CopyRecordToClipboard(const GridControl& grid) {
     const std::shared_ptr<Recordset> rows = grid.DataSource();
     if (!RecordsetIsOpen(rows.get()))
         return;
-    const QString table = GetTagValue(&grid, u"DbTable"_s);
+    const QString table = grid.Table().name;
     QStringList hidden;
     for (int i = 0; i < rows->FieldCount(); ++i) {
         const Field& field = rows->Fields(i);

@@ -3,15 +3,16 @@
 #include "db/tables/fields.h"
 #include "db/users/rights.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/looks/tags.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString permissionKey = u"Permission"_s;
-constexpr QStringView hidden = u"NO";
-constexpr QStringView readOnly = u"RO";
+ColumnAccess AccessOf(Permission permission) {
+    if (permission == Permission::Hidden)
+        return ColumnAccess::Hidden;
+    return permission == Permission::ReadOnly ? ColumnAccess::ReadOnly : ColumnAccess::Full;
+}
 
 /// As they stand on screen.
 QList<GridColumn*> VisibleColumns(const GridControl& grid) {
@@ -32,7 +33,7 @@ bool IsFreeText(const GridColumn& column) {
 }  // namespace
 
 bool IsColumnForbidden(const GridColumn& column) {
-    return GetTagValue(&column, permissionKey) == hidden;
+    return column.Access() == ColumnAccess::Hidden;
 }
 
 void SetColumnVisible(GridColumn& column, bool visible) {
@@ -43,12 +44,9 @@ void SetColumnPermission(GridControl& grid, const QString& field, bool visible) 
     GridColumn* column = grid.FindColumn(field);
     if (!column)
         return;
-    const QString permission = GetFieldPermission(GetTagValue(&grid, u"DbTable"_s), field);
-    if (permission == readOnly) {
-        column->SetLocked(true);
+    column->SetAccess(AccessOf(FieldPermission(grid.Table().name, field)));
+    if (column->Access() == ColumnAccess::ReadOnly)
         column->SetNotByHand(true);
-    }
-    SetTagValue(column, permissionKey, permission);
     SetColumnVisible(*column, visible);
 }
 

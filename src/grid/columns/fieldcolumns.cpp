@@ -181,14 +181,11 @@ void SetUpCalculated(GridColumn& column, const TableFields& fields) {
     const ViewFieldSource source = GetViewFieldSource(fields.viewSql, field);
     if (!source)
         return;
-    column.SetJoined(true);
-    const bool isInput = fields.settings.IsFieldOn(field, u"OtherTableFieldInput"_s);
-    SetTagValue(&column, u"OtherTable"_s, source.otherTable);
-    SetTagValue(&column, u"OtherTableField"_s, source.otherTableField);
-    SetTagValue(&column, u"ForeignKey"_s, source.foreignKey);
-    SetTagValue(&column, u"OtherTableKey"_s, source.otherTableKey);
-    SetTagValue(&column, u"OtherTableFieldInput"_s, isInput ? u"1"_s : u"0"_s);
-    column.SetLocked(!isInput);
+    column.SetJoin({.table = source.otherTable,
+                    .field = source.otherTableField,
+                    .key = source.otherTableKey,
+                    .foreignKey = source.foreignKey});
+    column.SetLocked(!fields.settings.IsFieldOn(field, u"OtherTableFieldInput"_s));
 }
 
 void SetUpByField(GridColumn& column, const TableFields& fields) {
@@ -231,8 +228,7 @@ void RemoveServiceColumns(GridControl& grid) {
 }
 
 void SetUpFields(GridControl& grid, const TableSettings& settings) {
-    const TableFields fields(GetTagValue(&grid, u"DbTable"_s), GetTagValue(&grid, u"BaseDbTable"_s),
-                             settings);
+    const TableFields fields(grid.Table().name, grid.Table().baseTable, settings);
     const bool sorts = TextToBoolean(settings.UserValue(u"AllowSort"_s, {u"1"_s}));
     for (GridColumn* column : grid.ColumnsInOrder()) {
         SetUpByField(*column, fields);

@@ -7,11 +7,10 @@ class TableSettings;
 void LoadGridFont(GridControl& grid, const TableSettings& settings);
 
 /// Gives the columns of an open grid the looks and rules of their fields, and lays them out as the
-/// user has left them. What he may not see is hidden. The grid's tags name its table. Nothing is
+/// user has left them. What he may not see is hidden. The grid's table must be set. Nothing is
 /// written.
 ///
 /// What else editors need of a field stands in the column's tags: "Required", "Confidential",
 /// "MultipleCheck", "WrapText" ("1" or "0"), "DefaultValue", "Format", "EditMask", "Description",
-/// "LinkButton", of a calculated field "Formula" or, when another table lends it, "OtherTable",
-/// "OtherTableField", "ForeignKey", "OtherTableKey" and "OtherTableFieldInput".
+/// "LinkButton", and of a calculated field "Formula".
 void LoadGridSettings(GridControl& grid, const TableSettings& settings);

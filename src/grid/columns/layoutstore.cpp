@@ -2,6 +2,7 @@
 
 #include "db/cdb.h"
 #include "db/schema/linkfields.h"
+#include "db/users/rights.h"
 #include "grid/columns/columnlayout.h"
 #include "grid/columns/columnstate.h"
 #include "sql/clauses.h"
@@ -52,7 +53,7 @@ QString SubTablePart(const GridControl& grid, const QString& table) {
 }
 
 QString GridPart(const GridControl& grid, const QString& key) {
-    const QString table = GetTagValue(&grid, u"DbTable"_s);
+    const QString table = grid.Table().name;
     const QString name = grid.objectName();
     if (IsDropDownList(grid)) {
         const std::shared_ptr<Recordset> rows = grid.DataSource();
@@ -138,10 +139,6 @@ bool IsShownAtFirst(const GridControl& grid, const QString& field) {
         return !QStringList{u"ID"_s, u"Conj"_s, u"LeftBracket"_s, u"RightBracket"_s}.contains(
             field);
     return field != u"ID" || !IsDropDownList(grid);
-}
-
-bool IsGuest() {
-    return CDb::Instance().UserRole() == CDb::guestRole;
 }
 
 }  // namespace

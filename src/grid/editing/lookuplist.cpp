@@ -12,7 +12,6 @@
 #include "grid/columns/sortmarks.h"
 #include "sql/clauses.h"
 #include "sql/sqlname.h"
-#include "ui/looks/tags.h"
 #include "util/messages.h"
 #include "util/text/match.h"
 #include "util/text/words.h"
@@ -123,8 +122,7 @@ void LookupList::Show(std::shared_ptr<Recordset> rows) {
 
 void LookupList::SetUpColumns() {
     const QString table = m_source.BaseName();
-    SetTagValue(&m_rows, u"DbTable"_s, table);
-    SetTagValue(&m_rows, u"BaseDbTable"_s, GetBaseTable(table));
+    m_rows.SetTable({.name = table, .baseTable = GetBaseTable(table)});
     LoadGridSettings(m_rows, TableSettings(table));
     if (CDb::Instance().GetDbSetting(GetGridSettingName(m_rows, u"GridColVisible"_s)).isEmpty())
         ShowAsInItsTable();
@@ -145,8 +143,7 @@ void LookupList::SetUpColumns() {
 
 /// As the user sees the table itself, but not more than fits under a cell.
 void LookupList::ShowAsInItsTable() {
-    const QString layout =
-        u"%1.%2."_s.arg(CDb::Instance().UserID()).arg(GetTagValue(&m_rows, u"DbTable"_s));
+    const QString layout = u"%1.%2."_s.arg(CDb::Instance().UserID()).arg(m_rows.Table().name);
     LoadGridColVisible(m_rows, {.name = layout + u"GridColVisible"_s});
     LoadGridColOrder(m_rows, {.name = layout + u"GridColOrder"_s});
     LoadGridColWidths(m_rows, {.name = layout + u"GridColWidth"_s});

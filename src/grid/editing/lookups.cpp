@@ -39,7 +39,7 @@ void Lookups::SetUpColumn(GridColumn& column) {
         return;
     if (column.IsJoined()) {
         const GridColumn* key = KeyColumnOf(column);
-        if (!key || GetTagValue(key, u"Permission"_s) == u"RO")
+        if (!key || key->Access() == ColumnAccess::ReadOnly)
             return column.SetLocked(true);
     }
     if (source.multiple)
@@ -147,7 +147,7 @@ bool Lookups::Accept(GridColumn& column) {
 void Lookups::Choose(GridColumn& cell) {
     const LookupSource source = SourceOf(cell);
     GridColumn* key = cell.IsJoined() ? KeyColumnOf(cell) : nullptr;
-    const QString theirKey = key ? GetTagValue(&cell, u"OtherTableKey"_s) : source.field;
+    const QString theirKey = key ? cell.Join().key : source.field;
     const QString ourKey = key ? key->DataField() : cell.DataField();
     // The cell itself shows the chosen text already.
     const QVariant former = cell.Grid().DataSource()->Fields(ourKey).Value();

@@ -5,22 +5,19 @@
 #include "grid/columns/columnlookup.h"
 #include "sql/sqlname.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/looks/tags.h"
 #include "util/values/value.h"
 
 using namespace Qt::StringLiterals;
 
 GridColumn* KeyColumnOf(const GridColumn& joined) {
-    const QString field = GetTagValue(&joined, u"ForeignKey"_s);
+    const QString field = joined.Join().foreignKey;
     return field.isEmpty() ? nullptr : FindFieldColumn(joined.Grid(), field);
 }
 
 LookupSource LookupSourceOf(const GridColumn& column, const TableSettings& settings) {
     if (!column.IsJoined())
         return LookupSource::Of(column.DataField(), settings);
-    return {.table = GetTagValue(&column, u"OtherTable"_s),
-            .field = GetTagValue(&column, u"OtherTableField"_s),
-            .onlyListed = true};
+    return {.table = column.Join().table, .field = column.Join().field, .onlyListed = true};
 }
 
 namespace {
@@ -28,11 +25,11 @@ namespace {
 QVariant JoinedValue(const GridColumn& joined, const QVariant& key) {
     if (!Values::HasValue(key))
         return Values::Null();
-    const QString table = GetTagValue(&joined, u"OtherTable"_s);
-    const QString keyField = GetTagValue(&joined, u"OtherTableKey"_s);
+    const QString table = joined.Join().table;
+    const QString keyField = joined.Join().key;
     const QString sql = u"SELECT %1 FROM %2 WHERE %3 = %4"_s.arg(
-        QuoteName(GetTagValue(&joined, u"OtherTableField"_s)), QuoteName(table),
-        QuoteName(keyField), ToDbLiteral(key, GetFieldType(table, keyField).type));
+        QuoteName(joined.Join().field), QuoteName(table), QuoteName(keyField),
+        ToDbLiteral(key, GetFieldType(table, keyField).type));
     return ExecuteSql(sql).value;
 }
 

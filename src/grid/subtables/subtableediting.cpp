@@ -65,7 +65,7 @@ void SubTablePage::ReadSwitchedOff() {
 bool SubTablePage::MayChange() const {
     return m_view.Rows() && IsRecordAbove() && !m_definition.readOnly &&
            !m_rowsAbove.FindColumn(m_definition.mainTableField)->Text().isEmpty() &&
-           CDb::Instance().UserRole() != CDb::guestRole;
+           ::MayChange(Table());
 }
 
 /// Its rows are typed where they are shown. A link that is worked out can't be given to a new one.

@@ -103,9 +103,8 @@ SubTablePage::SubTablePage(const SubTableDefinition& definition, const QString& 
 void SubTablePage::TagGrid() {
     const QStringView relation =
         m_definition.isManyToMany ? SubTableDefinition::manyToMany : SubTableDefinition::oneToMany;
-    SetTags(grdSub, {{{u"DbTable"_s, Table()},
-                      {u"MainTable"_s, m_above.identity.name},
-                      {u"TableCaption"_s, m_caption},
+    grdSub->SetTable({.name = Table(), .caption = m_caption});
+    SetTags(grdSub, {{{u"MainTable"_s, m_above.identity.name},
                       {u"RelationType"_s, relation.toString()},
                       {u"BoundField"_s, m_definition.boundField},
                       {u"MainTableField"_s, m_definition.mainTableField},
@@ -185,7 +184,7 @@ void SubTablePage::ReadLooks() {
     m_totals = TotalsFromText(m_settings.Value(u"Totals"_s));
     m_holdsLink = FieldExistsInTable(m_table.baseTable, m_query.boundField);
     ReadSwitchedOff();
-    SetTagValue(grdSub, u"BaseDbTable"_s, m_table.baseTable);
+    grdSub->SetTable({.name = Table(), .baseTable = m_table.baseTable, .caption = m_caption});
     SetTagValue(grdSub, u"EditInForm"_s,
                 m_settings.Value(u"EditInForm"_s, m_settings.CommonValue(u"EditInForm"_s, u"0"_s)));
 

@@ -2,6 +2,7 @@
 
 #include "db/cdb.h"
 #include "db/tables/tables.h"
+#include "db/users/rights.h"
 #include "grid/columns/columnstate.h"
 #include "grid/table/commands/gridcommands.h"
 #include "grid/table/mygridparts.h"
@@ -196,13 +197,12 @@ bool MyGrid::Enable() const {
 void MyGrid::SetEnable(bool enable) {
     EnableToolbarButtons(*d->tbrMain, enable);
     EnableToolbarButtons(*d->tbrChoose, enable);
-    const QString& role = CDb::Instance().UserRole();
     // A toolbar that was set up for the user says itself what he may press.
     if (enable && d->toolbarText.isEmpty()) {
         QStringList denied;
-        if (role == CDb::userRole)
+        if (CDb::Instance().UserRole() == CDb::userRole)
             denied = {u"DeleteAll"_s, u"ShowSQL"_s, u"FieldAdd"_s, u"FieldDelete"_s};
-        else if (role == CDb::guestRole)
+        else if (IsGuest())
             denied = {u"Add"_s,     u"Edit"_s,     u"Duplicate"_s,   u"Delete"_s,   u"DeleteAll"_s,
                       u"ShowSQL"_s, u"FieldAdd"_s, u"FieldDelete"_s, u"SetFields"_s};
         for (const QString& key : denied)

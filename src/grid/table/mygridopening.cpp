@@ -55,10 +55,9 @@ void MyGrid::Private::ReadIdentity() {
     owner.SetTableCaption(
         CDb::Instance().GetTableCaption(identity.name, true, &table.settings.All()));
     owner.SetTableDescription(table.settings.Value(u"TableDescription"_s));
-    SetTagValue(grdMain, u"DbTable"_s, identity.name);
-    SetTagValue(grdMain, u"BaseDbTable"_s, identity.baseTable);
-    SetTagValue(grdMain, u"TableCaption"_s, table.caption);
-    SetTagValue(&filters->Grid(), u"DbTable"_s, identity.name);
+    grdMain->SetTable(
+        {.name = identity.name, .baseTable = identity.baseTable, .caption = table.caption});
+    filters->Grid().SetTable({.name = identity.name});
 }
 
 void MyGrid::Private::ReadLooks() {

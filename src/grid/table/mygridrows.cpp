@@ -68,15 +68,14 @@ void MyGrid::Private::EnableButton(const QString& key, bool enable) {
 
 void MyGrid::Private::EnableRecordButtons() {
     Recordset* rows = view.Rows();
-    const bool isGuest = CDb::Instance().UserRole() == CDb::guestRole;
     const bool isAdding = grdMain->GetAddState() != GridControl::NotAdding;
-    const bool isRecord = !isGuest && !isAdding && CountRecords(rows) > 0;
-    const bool mayAdd = !isGuest && MayAdd(table.identity.name);
+    const bool isRecord = !isAdding && CountRecords(rows) > 0;
+    const bool mayAdd = MayAdd(table.identity.name);
     if (!isAdding || !mayAdd)
         EnableButton(u"Add"_s, mayAdd);
-    EnableButton(u"Edit"_s, isRecord && CanEditRecord(rows, table.identity.name));
+    EnableButton(u"Edit"_s, isRecord && MayChange(table.identity.name, *rows));
     EnableButton(u"Duplicate"_s, isRecord && mayAdd);
-    EnableButton(u"Delete"_s, isRecord && mayAdd);
+    EnableButton(u"Delete"_s, isRecord && MayDelete(table.identity.name));
 }
 
 void MyGrid::Private::NameFieldButtons() {
@@ -236,8 +235,7 @@ void MyGrid::SetEditInForm(bool on) {
 }
 
 void MyGrid::SetAllowAddNewAndUpdatable() {
-    const bool inGrid =
-        CDb::Instance().UserRole() != CDb::guestRole && !d->editInForm && RecordsetUpdatable();
+    const bool inGrid = MayChange(DbTable()) && !d->editInForm && RecordsetUpdatable();
     const auto* add = d->tbrMain->findChild<QAction*>(u"Add"_s);
     d->grdMain->SetAllowAddNew(inGrid && MayAdd(DbTable()) &&
                                GetTagValue(add, u"Enabled"_s) != u"0");

@@ -20,7 +20,8 @@ struct GridColumn::Private {
     bool allowFocus = true;
 
     bool notByHand = false;
-    bool joined = false;
+    ColumnJoin join = {};
+    ColumnAccess access = ColumnAccess::Full;
     bool required = false;
     bool unique = false;
     GridStyle style = {};
@@ -106,7 +107,7 @@ void GridColumn::SetWidth(int width) {
 }
 
 bool GridColumn::Visible() const {
-    return d->visible;
+    return d->visible && d->access != ColumnAccess::Hidden;
 }
 
 void GridColumn::SetVisible(bool visible) {
@@ -211,7 +212,7 @@ void GridColumn::SetAllowSizing(bool value) {
 }
 
 bool GridColumn::Locked() const {
-    return d->locked;
+    return d->locked || d->access != ColumnAccess::Full;
 }
 
 void GridColumn::SetLocked(bool value) {
@@ -227,11 +228,23 @@ void GridColumn::SetNotByHand(bool value) {
 }
 
 bool GridColumn::IsJoined() const {
-    return d->joined;
+    return !d->join.table.isEmpty();
 }
 
-void GridColumn::SetJoined(bool value) {
-    Set(&Private::joined, value, 0);
+const ColumnJoin& GridColumn::Join() const {
+    return d->join;
+}
+
+void GridColumn::SetJoin(const ColumnJoin& join) {
+    d->join = join;
+}
+
+ColumnAccess GridColumn::Access() const {
+    return d->access;
+}
+
+void GridColumn::SetAccess(ColumnAccess access) {
+    Set(&Private::access, access, PlacesChange);
 }
 
 bool GridColumn::Required() const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/grid/gridsource.h"
 #include "ui/grid/gridstyle.h"
 #include "ui/grid/valueitems.h"
 
@@ -68,10 +69,15 @@ public:
 
     bool NotByHand() const;
     void SetNotByHand(bool on);
-    /// Another table lends the field: what is written here shows until the row is written, and
-    /// never reaches that table. Whoever lets the user choose sets the key that the row holds.
+    /// A joined column shows another table's field. A value put into it shows until the row is
+    /// saved and never reaches that table; choosing a record sets the foreign key instead.
     bool IsJoined() const;
-    void SetJoined(bool on);
+    const ColumnJoin& Join() const;
+    void SetJoin(const ColumnJoin& join);
+    /// A column that the user may not see stays hidden and one that he may not change stays locked,
+    /// whatever `SetVisible` and `SetLocked` are told.
+    ColumnAccess Access() const;
+    void SetAccess(ColumnAccess access);
     bool Required() const;
     void SetRequired(bool on);
     bool Unique() const;

@@ -40,6 +40,8 @@ public:
 
     // Rows.
 
+    const GridTable& Table() const { return m_table; }
+    void SetTable(const GridTable& table) { m_table = table; }
     /// Nothing: closed, with its columns.
     std::shared_ptr<Recordset> DataSource() const;
     /// A pending row is written first. When that is refused nothing happens: `false`.
@@ -191,6 +193,7 @@ private:
     template <class T>
     void Set(T GridSettings::*member, const T& value);
 
+    GridTable m_table;
     std::unique_ptr<struct GridParts> d;
 };
 

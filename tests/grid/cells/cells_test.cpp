@@ -35,7 +35,7 @@ struct CellsTest : Practice {
         for (const QString& values : {u"'Анна', 'Ржев', 1"_s, u"'Борис', 'Тверь', 0"_s,
                                       u"'Вера', 'Ржев', 0"_s, u"'Глеб', '', 0"_s})
             db.Con().Execute(u"INSERT INTO tblMain (Name, City, Paid) VALUES (%1)"_s.arg(values));
-        SetTagValue(&grid, u"DbTable"_s, u"qdfMain"_s);
+        grid.SetTable({.name = u"qdfMain"_s});
         grid.SetEvents(&cells);
         grid.resize(600, 300);
         grid.show();

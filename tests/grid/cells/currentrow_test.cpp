@@ -3,7 +3,6 @@
 #include "db/practice.h"
 #include "db/statements.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/looks/tags.h"
 #include "util/values/adotype.h"
 
 using namespace Qt::StringLiterals;
@@ -14,7 +13,7 @@ struct CurrentRow : Practice {
     CurrentRow() {
         for (const QString& values : {u"'', 'Ржев', 1"_s, u"'Анна', 'Старица', 0"_s})
             db.Con().Execute(u"INSERT INTO tblMain (Name, City, Paid) VALUES (%1)"_s.arg(values));
-        SetTagValue(&grid, u"DbTable"_s, u"tblMain"_s);
+        grid.SetTable({.name = u"tblMain"_s});
         Open(u"SELECT Name, City, Paid, ID FROM tblMain"_s);
     }
     void Open(const QString& sql) {

@@ -56,10 +56,10 @@ TEST_F(FieldColumns, KnowWhereCalculatedValuesComeFrom) {
     grid.OpenGrid();
     EXPECT_EQ(Tag(u"TwiceCalc"_s, u"Formula"_s), u"Price * 2");
     EXPECT_EQ(Tag(u"NameCalc"_s, u"Formula"_s), QString());
-    EXPECT_EQ(Tag(u"NameCalc"_s, u"OtherTable"_s), u"tblMain");
-    EXPECT_EQ(Tag(u"NameCalc"_s, u"OtherTableField"_s), u"Name");
-    EXPECT_EQ(Tag(u"NameCalc"_s, u"ForeignKey"_s), u"MainID");
-    EXPECT_EQ(Tag(u"NameCalc"_s, u"OtherTableKey"_s), u"ID");
+    EXPECT_EQ(Column(u"NameCalc"_s).Join().table, u"tblMain");
+    EXPECT_EQ(Column(u"NameCalc"_s).Join().field, u"Name");
+    EXPECT_EQ(Column(u"NameCalc"_s).Join().foreignKey, u"MainID");
+    EXPECT_EQ(Column(u"NameCalc"_s).Join().key, u"ID");
     EXPECT_TRUE(Column(u"TwiceCalc"_s).Locked());
     EXPECT_TRUE(Column(u"NameCalc"_s).Locked());
     EXPECT_FALSE(Column(u"CityCalc"_s).Locked());

@@ -187,7 +187,7 @@ TEST_F(Layout, NeverShowsWhatIsForbidden) {
     grid.SetColsVisibleAndOrderByFullString(u"City|1;Name|1"_s, u";"_s);
     EXPECT_EQ(Shown(), u"Name ID Born Paid NameCalc");
     EXPECT_TRUE(Column(u"Name"_s).Locked());
-    EXPECT_EQ(GetTagValue(&Column(u"Name"_s), u"Permission"_s), u"RO");
+    EXPECT_EQ(Column(u"Name"_s).Access(), ColumnAccess::ReadOnly);
     grid.CloseGrid();
 
     SignIn(7, CDb::userRole);
@@ -211,38 +211,36 @@ TEST_F(Layout, HasOneNameForEachGrid) {
     struct Case {
         const char* window;
         const char* grid;
+        const char* table;
         const char* tags;
         const char* key;
         const char* name;
     };
     for (const Case& each : {
-             Case{"frmMain", "grdMain", "DbTable:tblMain", "GridColWidth",
-                  "1.tblMain.GridColWidth"},
-             Case{"frmFind", "grdResults", "DbTable:tblMain", "GridColWidth",
-                  "1.tblMain.GridColWidth"},
-             Case{"frmDeDuplicate", "grdMain", "DbTable:tblMain", "GridColOrder",
+             Case{"frmMain", "grdMain", "tblMain", "", "GridColWidth", "1.tblMain.GridColWidth"},
+             Case{"frmFind", "grdResults", "tblMain", "", "GridColWidth", "1.tblMain.GridColWidth"},
+             Case{"frmDeDuplicate", "grdMain", "tblMain", "", "GridColOrder",
                   "1.tblMain.GridColOrder"},
-             Case{"frmMain", "grdMain", "", "GridColWidth", ""},
-             Case{"frmMain", "grdFilters", "DbTable:tblMain", "GridColWidth",
+             Case{"frmMain", "grdMain", "", "", "GridColWidth", ""},
+             Case{"frmMain", "grdFilters", "tblMain", "", "GridColWidth",
                   "1.tblMain.Filters.GridColWidth"},
-             Case{"frmMain", "grdSub",
-                  "DbTable:tblVisits~MainTable:tblMain~RelationType:Один-ко-многим",
+             Case{"frmMain", "grdSub", "tblVisits", "MainTable:tblMain~RelationType:Один-ко-многим",
                   "GridRowHeight", "1.tblMain.tblVisits.GridRowHeight"},
-             Case{"frmMain", "grdSub",
-                  "DbTable:tblVisits~MainTable:tblMain~RelationType:Один-ко-многим", "GridColMerge",
-                  "1.tblVisits.GridColMerge"},
-             Case{"frmMain", "grdSub",
-                  "DbTable:tblUsers~MainTable:tblMain~RelationType:Многие-ко-многим",
-                  "GridColWidth", "1.tblMain.tblMain_tblUsers.GridColWidth"},
-             Case{"frmToolbar", "grdButtons", "", "GridColWidth",
+             Case{"frmMain", "grdSub", "tblVisits", "MainTable:tblMain~RelationType:Один-ко-многим",
+                  "GridColMerge", "1.tblVisits.GridColMerge"},
+             Case{"frmMain", "grdSub", "tblUsers",
+                  "MainTable:tblMain~RelationType:Многие-ко-многим", "GridColWidth",
+                  "1.tblMain.tblMain_tblUsers.GridColWidth"},
+             Case{"frmToolbar", "grdButtons", "", "", "GridColWidth",
                   "1.frmToolbar.grdButtons.GridColWidth"},
-             Case{"frmRules", "grdRules", "DbTable:tblMain", "GridColWidth",
+             Case{"frmRules", "grdRules", "tblMain", "", "GridColWidth",
                   "1.frmRules.tblMain.grdRules.GridColWidth"},
          }) {
         AppWindow window;
         window.setObjectName(QLatin1String(each.window));
         GridControl control(&window);
         control.setObjectName(QLatin1String(each.grid));
+        control.SetTable({.name = QLatin1String(each.table)});
         SetTags(&control, TagStore::FromText(QString::fromUtf8(each.tags)));
         EXPECT_EQ(GetGridSettingName(control, QLatin1String(each.key)),
                   QString::fromLatin1(each.name));

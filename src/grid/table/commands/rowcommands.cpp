@@ -9,7 +9,6 @@
 #include "grid/table/mygrid.h"
 #include "ui/controls/value.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/looks/tags.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
 
@@ -61,7 +60,7 @@ void EditRow(MyGrid& grid) {
 
 bool StartNewRow(GridControl& grid) {
     SetFocusSafe(&grid);
-    if (!MayAdd(GetTagValue(&grid, u"DbTable"_s))) {
+    if (!MayAdd(grid.Table().name)) {
         Messages::Installed().ShowNotice(u"Изменение запрещено"_s, 2);
         return false;
     }
@@ -91,8 +90,8 @@ namespace {
 
 /// " из таблицы "Пациенты" (tblPatients)"; empty for a grid that shows none.
 QString FromTable(const GridControl& grid, const QString& caption = {}) {
-    const QString shown = GetTagValue(&grid, u"TableCaption"_s);
-    const QString table = GetTagValue(&grid, u"DbTable"_s);
+    const QString shown = grid.Table().caption;
+    const QString table = grid.Table().name;
     if (shown.isEmpty())
         return {};
     return u" из таблицы "_s + QuoteValue(caption.isEmpty() ? shown : caption, u'"') +

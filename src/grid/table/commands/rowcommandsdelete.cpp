@@ -12,7 +12,6 @@
 #include "grid/table/commands/rowcommands.h"
 #include "grid/table/mygrid.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/looks/tags.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
 
@@ -59,7 +58,7 @@ private:
 
 RecordDeletion::RecordDeletion(const GridControl& grid, const QString& key,
                                const std::vector<LinkedTable>& linked)
-    : m_table(GetTagValue(&grid, u"DbTable"_s)), m_rows(grid.DataSource()->Clone()) {
+    : m_table(grid.Table().name), m_rows(grid.DataSource()->Clone()) {
     if (TellsRowsApart(GetBaseTable(m_table), key) && m_rows->FieldIndex(key) >= 0)
         m_literals[m_key = key];
     for (const LinkedTable& each : linked)

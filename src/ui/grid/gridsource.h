@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QString>
+
+// Where the values of a grid come from. Whoever opens the grid fills these in, and its commands and
+// editors read them.
+
+/// The table whose rows a grid shows. All is empty for rows that belong to no table.
+struct GridTable {
+    /// The table or view that is shown.
+    QString name = {};
+    /// The table that stores its records.
+    QString baseTable = {};
+    QString caption = {};
+};
+
+/// The source of a column that shows a field of another table's record.
+struct ColumnJoin {
+    QString table = {};
+    QString field = {};
+    /// The field of the other table that the foreign key refers to.
+    QString key = {};
+    /// The field of the grid's own rows that names the other record.
+    QString foreignKey = {};
+};
+
+/// What the signed-in user's rights let him do with a column.
+enum class ColumnAccess { Full, ReadOnly, Hidden };
