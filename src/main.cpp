@@ -1,5 +1,6 @@
 #include "app/autorefresh.h"
 #include "app/builtincommands.h"
+#include "app/builtinwindows.h"
 #include "app/exitapp.h"
 #include "app/gridhost.h"
 #include "app/programhost.h"
@@ -23,6 +24,7 @@ int main(int argc, char** argv) {
     ProgramOpeningScreen screen;
     OpeningScreen::Install(&screen);
     InstallCommands(BuiltInCommands());
+    InstallGridWindows(BuiltInGridWindows());
     ProgramGridHost gridHost;
     GridHost::Install(&gridHost);
 

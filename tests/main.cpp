@@ -2,9 +2,22 @@
 #include "ui/windows/application.h"
 #endif
 
+#include <QFile>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
+
+namespace {
+
+/// Lets every test start without the machine settings that earlier ones stored.
+class FreshSettings : public testing::EmptyTestEventListener {
+    void OnTestStart(const testing::TestInfo&) override {
+        QFile::remove(qEnvironmentVariable("XDG_CONFIG_HOME") +
+                      QStringLiteral("/Orlanda/settings.json"));
+    }
+};
+
+}  // namespace
 
 /// Runs the tests of one library in a home folder of their own, and without a screen.
 int main(int argc, char** argv) {
@@ -18,5 +31,6 @@ int main(int argc, char** argv) {
         qputenv("QT_QPA_PLATFORM", "offscreen");
     const Application application(argc, argv);
 #endif
+    testing::UnitTest::GetInstance()->listeners().Append(new FreshSettings);
     return RUN_ALL_TESTS();
 }

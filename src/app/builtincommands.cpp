@@ -3,6 +3,7 @@
 #include "app/frmabout.h"
 #include "app/frmlogin.h"
 #include "app/frmmain.h"
+#include "app/tabs.h"
 #include "commands/duplicates.h"
 #include "commands/storedreports.h"
 #include "db/schema/deletion.h"
@@ -24,6 +25,8 @@ namespace {
 /// The database is opened anew for him, with his rights, tabs and menu.
 void ChangeUser() {
     CDb& db = CDb::Instance();
+    if (!CommitAllGrids())
+        return;
     if (const std::optional<CDb::User> user = frmLogin::Ask())
         db.ConnectToDb({.path = db.DbName(), .user = user});
 }

@@ -6,5 +6,5 @@
 class ProgramGridHost : public GridHost {
 public:
     bool CanRunCommand(const QString& name) const override;
-    void RunCommand(const QString& name, const QString& parameter) override;
+    void RunCommand(const QString& name, const QString& parameter, MyGrid& grid) override;
 };

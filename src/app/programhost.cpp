@@ -16,7 +16,6 @@
 #include "ui/services/shell.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/files/paths.h"
-#include "util/machine/regstore.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -61,18 +60,6 @@ RecordView* ProgramHost::GetGridByField(const QString& fieldOrCaption) {
     return grid ? ::GetGridByField(*grid, fieldOrCaption) : nullptr;
 }
 
-QString ProgramHost::GetRegSetting(const QString& key, const QString& defaultValue) {
-    return ::GetRegSetting(key, defaultValue);
-}
-
-void ProgramHost::SaveRegSetting(const QString& key, const QString& value) {
-    ::SaveRegSetting(key, value);
-}
-
-void ProgramHost::DeleteRegSetting(const QString& key) {
-    ::DeleteRegSetting(key);
-}
-
 QString ProgramHost::ProfilePath() const {
     return Program::Instance().profilePath;
 }
@@ -91,6 +78,10 @@ QString ProgramHost::ChooseFromList(const ListChoice& choice) {
 
 std::optional<Checked> ProgramHost::ChooseChecked(const ChecklistChoice& choice) {
     return frmListChecked::Ask(choice);
+}
+
+bool ProgramHost::CommitAllGrids() {
+    return ::CommitAllGrids();
 }
 
 void ProgramHost::CloseCurrentGrid() {

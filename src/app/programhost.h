@@ -21,9 +21,6 @@ public:
     RecordView* GetCurrentGrid() override;
     RecordView* GetGridByField(const QString& fieldOrCaption) override;
 
-    QString GetRegSetting(const QString& key, const QString& defaultValue) override;
-    void SaveRegSetting(const QString& key, const QString& value) override;
-    void DeleteRegSetting(const QString& key) override;
     QString ProfilePath() const override;
 
     QString ChooseFileToOpen(const FileChoice& choice) override;
@@ -32,6 +29,7 @@ public:
     QString ChooseFromList(const ListChoice& choice) override;
     std::optional<Checked> ChooseChecked(const ChecklistChoice& choice) override;
 
+    bool CommitAllGrids() override;
     void CloseCurrentGrid() override;
     void CloseGridsShowingTable(const QString& table) override;
     void OpenCurrentGrid() override;

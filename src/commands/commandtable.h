@@ -5,11 +5,15 @@
 
 #include <functional>
 
+class MyGrid;
+
 /// What a menu item or a toolbar button hands to its command.
 struct CommandCall {
     QString parameter = {};
     /// Of the menu item, without "&".
     QString caption = {};
+    /// The grid whose toolbar button was pressed; null for an item of the main menu.
+    MyGrid* grid = nullptr;
 };
 
 /// What users can put on menus and toolbars, by its name.

@@ -86,9 +86,9 @@ void DeleteDuplicateAds(const QString& menuCaption) {
 
 void DeDuplicate(const QString& question, const QString& sql) {
     Messages& messages = Messages::Installed();
-    if (!messages.AskYesNo(question))
-        return;
     Host& host = Host::Installed();
+    if (!host.CommitAllGrids() || !messages.AskYesNo(question))
+        return;
     host.CloseCurrentGrid();
     messages.ShowStatus(u"Удаляем дубли..."_s);
     const SqlResult deleted = ExecuteSql(sql);

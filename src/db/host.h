@@ -1,5 +1,7 @@
 #pragma once
 
+#include "util/service.h"
+
 #include <QString>
 
 #include <optional>
@@ -10,71 +12,63 @@ struct ChecklistChoice;
 struct FileChoice;
 struct ListChoice;
 
-/// What this room asks of the program above it. The program installs its own when it starts, tests
-/// install theirs; until then nothing is open and nothing happens.
-class Host {
+/// What the `db` library needs from the windows of the program. The default is a `SilentHost`.
+class Host : public Service<Host> {
 public:
-    Host() = default;
-    virtual ~Host();
-    Q_DISABLE_COPY_MOVE(Host)
+    static Host& Default();
 
-    static Host& Installed();
-    /// Nothing installs the silent one again. Gives back the one that was installed.
-    static Host* Install(Host* host);
+    // Open grids. Each of these returns null when there is no such grid.
 
-    /// The grid that shows the table: in the active window first, then on the tabs.
-    virtual RecordView* GetGridByDbTable(const QString& table);
-    /// The main grid of the active tab or table window.
-    virtual RecordView* GetCurrentGrid();
-    /// The current table's main grid when it shows the field (by name or caption), else the
-    /// sub-grid that does.
-    virtual RecordView* GetGridByField(const QString& fieldOrCaption);
+    /// Returns the grid that shows the table, looking in the active window first, then on the tabs.
+    virtual RecordView* GetGridByDbTable(const QString& table) = 0;
+    /// Returns the main grid of the active tab or table window.
+    virtual RecordView* GetCurrentGrid() = 0;
+    /// Returns the current main grid if it shows the field, else the sub-table that does.
+    virtual RecordView* GetGridByField(const QString& fieldOrCaption) = 0;
 
-    /// Settings that belong to this machine, not to the database.
-    virtual QString GetRegSetting(const QString& key, const QString& defaultValue);
-    virtual void SaveRegSetting(const QString& key, const QString& value);
-    virtual void DeleteRegSetting(const QString& key);
-    /// The INI file that the program was started with; empty without one.
-    virtual QString ProfilePath() const;
-    /// A secret in the form in which such settings may hold it: only this user of the machine can
-    /// read it. Empty when there is no way to protect it.
-    virtual QString Protect(const QString& secret);
-    virtual QString Unprotect(const QString& stored);
+    /// Returns the INI file that the program was started with, or an empty text.
+    virtual QString ProfilePath() const = 0;
 
-    // Windows in which the user chooses. Nothing comes back when he cancels.
+    // Dialogs. Each returns an empty value when the user cancels.
 
-    virtual QString ChooseFileToOpen(const FileChoice& choice);
-    virtual QString ChooseFileToSave(const FileChoice& choice);
-    /// An item of the list, or what he typed in its place.
-    virtual QString ChooseFromList(const ListChoice& choice);
-    virtual std::optional<Checked> ChooseChecked(const ChecklistChoice& choice);
+    virtual QString ChooseFileToOpen(const FileChoice& choice) = 0;
+    virtual QString ChooseFileToSave(const FileChoice& choice) = 0;
+    /// Returns the chosen item, or the text that the user typed instead.
+    virtual QString ChooseFromList(const ListChoice& choice) = 0;
+    virtual std::optional<Checked> ChooseChecked(const ChecklistChoice& choice) = 0;
 
-    virtual void CloseCurrentGrid();
-    /// Closes the grids that show the table, a view that names it, or it as a sub-table.
-    virtual void CloseGridsShowingTable(const QString& table);
-    /// Opens the grids that were closed.
-    virtual void OpenCurrentGrid();
-    /// Closes the windows, tabs and sub-tables that show the table or view.
-    virtual void CloseTable(const QString& table);
-    virtual void RefreshTabs();
-    virtual void RefreshTablesMenu();
-    virtual void RefreshReportsMenu();
-    virtual void SetTotalsText(const QString& text);
-    /// Of the main window, by its key ("DatabaseSize"); without a tip it keeps the one it has.
-    virtual void SetStatusPanel(const QString& key, const QString& text, const QString& tip = {});
-    virtual void ShowStatusPanel(const QString& key, bool show);
-    virtual void OpenFileInShell(const QString& path, const QString& messageTitle);
-    /// A page of the web.
-    virtual void OpenAddress(const QString& address);
-    virtual void CopyToClipboard(const QString& text);
+    /// Saves the rows that are being edited in any grid. Call it before changing the structure or
+    /// closing the file, and stop when it returns false: a row was refused, and the user has been
+    /// shown the row and the reason.
+    [[nodiscard]] virtual bool CommitAllGrids() = 0;
+    /// Closes the grids of all tabs and table windows; `OpenCurrentGrid` reopens the visible ones.
+    virtual void CloseCurrentGrid() = 0;
+    /// Closes the grids that show the table itself, through a view, or as a sub-table.
+    virtual void CloseGridsShowingTable(const QString& table) = 0;
+    virtual void OpenCurrentGrid() = 0;
+    /// Removes the windows, tabs and sub-tables that show the table or view.
+    virtual void CloseTable(const QString& table) = 0;
 
-    /// The program is starting: table lists and settings are answered from memory.
-    virtual bool IsStarting() const;
-    /// Tabs are being closed one after the other.
-    virtual bool IsClosingTabs() const;
-    /// The program is ending: caches are not loaded anew.
-    virtual bool IsShuttingDown() const;
-    /// Ends the program. `maintenance`: the database is compacted and backed up as its settings
-    /// say.
-    virtual void ExitApp(bool maintenance);
+    virtual void RefreshTabs() = 0;
+    virtual void RefreshTablesMenu() = 0;
+    virtual void RefreshReportsMenu() = 0;
+    virtual void SetTotalsText(const QString& text) = 0;
+    /// Sets a panel of the status bar, such as "DatabaseSize". An empty `tip` keeps the old one.
+    virtual void SetStatusPanel(const QString& key, const QString& text,
+                                const QString& tip = {}) = 0;
+    virtual void ShowStatusPanel(const QString& key, bool show) = 0;
+
+    virtual void OpenFileInShell(const QString& path, const QString& messageTitle) = 0;
+    /// Opens a web page in the browser.
+    virtual void OpenAddress(const QString& address) = 0;
+    virtual void CopyToClipboard(const QString& text) = 0;
+
+    /// While the program starts, table lists and settings are answered from their caches.
+    virtual bool IsStarting() const = 0;
+    virtual bool IsClosingTabs() const = 0;
+    /// While the program shuts down, caches are not reloaded.
+    virtual bool IsShuttingDown() const = 0;
+    /// Ends the program. With `maintenance`, the database is compacted and backed up first if its
+    /// settings ask for that.
+    virtual void ExitApp(bool maintenance) = 0;
 };

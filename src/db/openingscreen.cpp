@@ -1,35 +1,21 @@
 #include "db/openingscreen.h"
 
-#include <utility>
-
 namespace {
 
-OpeningScreen* installed = nullptr;
+class SilentScreen : public OpeningScreen {
+public:
+    void ShowProgressStep(const QString&) override {}
+    QString ChooseDatabase() override { return {}; }
+    std::optional<CDb::User> SignIn() override { return {}; }
+    void CloseTables() override {}
+    void OpenTables() override {}
+    void ReviewMenuItems() override {}
+    void RefreshStatusBarPanels() override {}
+};
 
 }  // namespace
 
-OpeningScreen::~OpeningScreen() {
-    if (installed == this)
-        installed = nullptr;
+OpeningScreen& OpeningScreen::Default() {
+    static SilentScreen silent;
+    return silent;
 }
-
-OpeningScreen& OpeningScreen::Installed() {
-    static OpeningScreen silent;
-    return installed ? *installed : silent;
-}
-
-OpeningScreen* OpeningScreen::Install(OpeningScreen* screen) {
-    return std::exchange(installed, screen);
-}
-
-void OpeningScreen::ShowProgressStep(const QString&) {}
-QString OpeningScreen::ChooseDatabase() {
-    return {};
-}
-std::optional<CDb::User> OpeningScreen::SignIn() {
-    return {};
-}
-void OpeningScreen::CloseTables() {}
-void OpeningScreen::OpenTables() {}
-void OpeningScreen::ReviewMenuItems() {}
-void OpeningScreen::RefreshStatusBarPanels() {}

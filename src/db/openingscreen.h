@@ -1,42 +1,36 @@
 #pragma once
 
 #include "db/cdb.h"
+#include "util/service.h"
 
 #include <QString>
 
 #include <optional>
 
-/// What the program above shows and asks while a database is opened and closed. The program
-/// installs its own when it starts, tests install theirs; until then nothing is shown, and every
-/// question is cancelled.
-class OpeningScreen {
+/// What the program shows and asks while a database is opened or closed. The default shows nothing
+/// and cancels every dialog.
+class OpeningScreen : public Service<OpeningScreen> {
 public:
-    OpeningScreen() = default;
-    virtual ~OpeningScreen();
-    Q_DISABLE_COPY_MOVE(OpeningScreen)
+    static OpeningScreen& Default();
 
-    static OpeningScreen& Installed();
-    /// Nothing installs the silent one again. Gives back the one that was installed.
-    static OpeningScreen* Install(OpeningScreen* screen);
+    /// Shows the text on the splash window while the program starts, later in the status bar.
+    virtual void ShowProgressStep(const QString& text) = 0;
 
-    /// On the splash while the program starts, else in the status bar.
-    virtual void ShowProgressStep(const QString& text);
+    /// Asks for a database file. Returns an empty text when the user cancels.
+    virtual QString ChooseDatabase() = 0;
+    /// Shows the sign-in window and returns the user whose password was accepted, or no value when
+    /// the window is cancelled.
+    virtual std::optional<CDb::User> SignIn() = 0;
 
-    /// The file dialog "Открыть базу данных". Empty when it was cancelled.
-    virtual QString ChooseDatabase();
-    /// The sign-in window: lists `GetAccounts`, takes whom `CheckPassword` lets in. Nothing when
-    /// it was cancelled.
-    virtual std::optional<CDb::User> SignIn();
+    /// Closes all grids, and all windows except the main one and those that open databases. It is
+    /// called while the user is still signed in, so that the grids can save that user's layouts.
+    virtual void CloseTables() = 0;
+    /// Shows the user's tabs with the first one in front. Does nothing during start-up, which makes
+    /// the tabs itself.
+    virtual void OpenTables() = 0;
 
-    /// The connection is about to close. All windows go but the main one and those that open
-    /// databases (splash, chooser, sign-in); then the grids of the main window close and save their
-    /// layouts, as the user who is still signed in.
-    virtual void CloseTables();
-    /// Shows the main table, after the start on the tabs that this user sees, the first one in
-    /// front. While the program starts, it makes the tabs itself.
-    virtual void OpenTables();
+    // These bring the main window up to date after a database was opened or closed.
 
-    /// Menus and the status bar follow what `CDb` holds now. Also called when it was closed.
-    virtual void ReviewMenuItems();
-    virtual void RefreshStatusBarPanels();
+    virtual void ReviewMenuItems() = 0;
+    virtual void RefreshStatusBarPanels() = 0;
 };

@@ -1,32 +1,16 @@
 #include "grid/gridhost.h"
 
-#include <utility>
-
 namespace {
 
-GridHost* installedHost = nullptr;
+class NoCommands : public GridHost {
+public:
+    bool CanRunCommand(const QString&) const override { return false; }
+    void RunCommand(const QString&, const QString&, MyGrid&) override {}
+};
 
 }  // namespace
 
-GridHost::~GridHost() = default;
-
-GridHost& GridHost::Installed() {
-    static GridHost none;
-    return installedHost ? *installedHost : none;
+GridHost& GridHost::Default() {
+    static NoCommands none;
+    return none;
 }
-
-GridHost* GridHost::Install(GridHost* host) {
-    return std::exchange(installedHost, host);
-}
-
-bool GridHost::CanRunCommand(const QString&) const {
-    return false;
-}
-
-void GridHost::RunCommand(const QString&, const QString&) {}
-
-bool GridHost::HasWindow(const QString&) const {
-    return false;
-}
-
-void GridHost::OpenWindow(const QString&, MyGrid&) {}

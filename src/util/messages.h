@@ -1,39 +1,44 @@
 #pragma once
 
+#include "util/service.h"
+
 #include <QString>
 
 #include <exception>
 
 struct ErrorReport {
-    /// In the status line instead of a box, which the user would have to close.
+    /// Shows the error in the status bar instead of a message box.
     bool quiet = false;
-    /// What may help, behind the text of the box.
+    /// Advice that is appended to the text of the box.
     QString suffix;
 };
 
-/// What the rooms without a window tell and ask the user. The program installs its own when it
-/// starts, tests install theirs; until then nothing is shown and every question is answered No.
-class Messages {
+/// Lets libraries without windows show messages and ask questions. The default is `SilentMessages`.
+class Messages : public Service<Messages> {
 public:
     enum class Icon { Information, Warning, Critical };
 
-    Messages() = default;
-    virtual ~Messages();
-    Q_DISABLE_COPY_MOVE(Messages)
+    static Messages& Default();
 
-    static Messages& Installed();
-    /// Nothing installs the silent one again. Gives back the one that was installed.
-    static Messages* Install(Messages* messages);
-
-    /// Comes back when the text has stood for the seconds. "Готово" marks the program idle.
-    virtual void ShowStatus(const QString& text, double seconds = 0);
-    /// For events that must not wait, such as typing: comes back at once where there is a window,
-    /// and the text gives way to "Готово" by itself.
+    /// Shows the text in the status bar and returns after `seconds`. "Готово" marks the program as
+    /// idle.
+    virtual void ShowStatus(const QString& text, double seconds = 0) = 0;
+    /// Shows the text in the status bar for `seconds`, then "Готово". The program overrides it to
+    /// return at once, so that it can be called while the user types.
     virtual void ShowNotice(const QString& text, double seconds);
-    /// An empty title stands for the program's.
-    virtual void ShowMessage(const QString& text, Icon icon, const QString& title = {});
-    /// The common report of a failure; `place` names the operation that failed.
+    /// Shows a message box. An empty title stands for the program's name.
+    virtual void ShowMessage(const QString& text, Icon icon, const QString& title = {}) = 0;
+    /// Reports a failure; `place` names the operation that failed.
     virtual void ShowErrorMessage(const QString& place, const std::exception& error,
-                                  const ErrorReport& report = {});
-    virtual bool AskYesNo(const QString& question, const QString& title = {});
+                                  const ErrorReport& report = {}) = 0;
+    virtual bool AskYesNo(const QString& question, const QString& title = {}) = 0;
+};
+
+/// Shows nothing and answers every question with No.
+class SilentMessages : public Messages {
+public:
+    void ShowStatus(const QString&, double) override {}
+    void ShowMessage(const QString&, Icon, const QString&) override {}
+    void ShowErrorMessage(const QString&, const std::exception&, const ErrorReport&) override {}
+    bool AskYesNo(const QString&, const QString&) override { return false; }
 };

@@ -5,7 +5,7 @@
 #include <QStringList>
 
 /// What the user was told.
-struct MessageLog : Messages {
+struct MessageLog : SilentMessages {
     MessageLog() { Install(this); }
 
     void ShowStatus(const QString& text, double) override { statuses += text; }

@@ -3,32 +3,17 @@
 #include "data/dbfile.h"
 #include "db/cdb.h"
 #include "db/choices.h"
-#include "db/host.h"
+#include "db/silenthost.h"
 #include "util/values_print.h"
 
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
-#include <map>
 
 /// What the program above would keep and show.
-struct FakeHost : Host {
+struct FakeHost : SilentHost {
     FakeHost() { Install(this); }
 
-    QString GetRegSetting(const QString& key, const QString& defaultValue) override {
-        const auto found = registry.find(key);
-        return found == registry.end() ? defaultValue : found->second;
-    }
-    void SaveRegSetting(const QString& key, const QString& value) override {
-        registry[key] = value;
-    }
-    void DeleteRegSetting(const QString& key) override { registry.erase(key); }
-    QString Protect(const QString& secret) override {
-        return QString::fromLatin1(secret.toUtf8().toHex());
-    }
-    QString Unprotect(const QString& stored) override {
-        return QString::fromUtf8(QByteArray::fromHex(stored.toLatin1()));
-    }
     QString ChooseFileToOpen(const FileChoice&) override { return chosenFile; }
     QString ChooseFileToSave(const FileChoice&) override { return chosenFile; }
     QString ChooseFromList(const ListChoice&) override { return chosenItem; }
@@ -36,18 +21,19 @@ struct FakeHost : Host {
         offered = choice.items;
         return checked;
     }
+    bool CommitAllGrids() override { return !rowIsRefused; }
     void RefreshTabs() override { ++refreshedTabs; }
     void ExitApp(bool) override { ++exits; }
     bool IsShuttingDown() const override { return shuttingDown; }
     bool IsStarting() const override { return starting; }
 
-    std::map<QString, QString> registry;
     QString chosenFile;
     QString chosenItem;
     std::optional<Checked> checked;
     QStringList offered;
     int refreshedTabs = 0;
     int exits = 0;
+    bool rowIsRefused = false;
     bool starting = false;
     bool shuttingDown = false;
 };

@@ -8,7 +8,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-struct Statements : Practice, Messages {
+struct Statements : Practice, SilentMessages {
     Statements() {
         Messages::Install(this);
         for (const QString& city : {u"Ржев"_s, u"Тверь"_s, u"Ржевка"_s})

@@ -3,6 +3,7 @@
 #include "db/host.h"
 #include "util/files/paths.h"
 #include "util/files/profile.h"
+#include "util/machine/regstore.h"
 #include "util/messages.h"
 
 #include <QFileInfo>
@@ -18,7 +19,7 @@ const QString profileKey = u"База данных"_s;
 
 QStringList KnownPaths() {
     // A path can hold any character but this one.
-    return Host::Installed().GetRegSetting(u"DbList"_s, {}).split(u'\n', Qt::SkipEmptyParts);
+    return GetRegSetting(u"DbList"_s).split(u'\n', Qt::SkipEmptyParts);
 }
 
 }  // namespace
@@ -30,7 +31,7 @@ QString GetDatabasePath() {
     if (!inProfile.isEmpty())
         return inProfile;
     // It may be missing: whoever opens it tells the user.
-    const QString last = FromStoredPath(host.GetRegSetting(u"Db"_s, {}));
+    const QString last = FromStoredPath(GetRegSetting(u"Db"_s));
     return IsAbsoluteFilePath(last) ? last : GetDemoDatabasePath();
 }
 
@@ -52,10 +53,10 @@ void RememberDatabase(const QString& path) {
         Messages::Installed().ShowMessage(
             u"Не удалось записать путь к базе данных в профиль \"%1\"."_s.arg(host.ProfilePath()),
             Messages::Icon::Warning);
-    host.SaveRegSetting(u"Db"_s, path);
+    SaveRegSetting(u"Db"_s, path);
     // Those that can't be found now may lie on a share that returns.
     QStringList paths = KnownPaths();
     paths.removeAll(path);
     paths.prepend(path);
-    host.SaveRegSetting(u"DbList"_s, paths.join(u'\n'));
+    SaveRegSetting(u"DbList"_s, paths.join(u'\n'));
 }

@@ -13,6 +13,7 @@
 #include "db/users/signin.h"
 #include "util/files/paths.h"
 #include "util/files/tempfiles.h"
+#include "util/machine/regstore.h"
 #include "util/messages.h"
 #include "util/values/number.h"
 
@@ -40,7 +41,7 @@ QString ChooseFile(const CDb& db) {
 }
 
 QString LastFile() {
-    if (Host::Installed().GetRegSetting(u"DBMS"_s, {}) == Connection::serverEngine)
+    if (GetRegSetting(u"DBMS"_s) == Connection::serverEngine)
         Tell(u"Работа с MS SQL Server пока не поддерживается. Будет открыт файл базы данных."_s,
              Messages::Icon::Information);
     return GetDatabasePath();
@@ -72,7 +73,7 @@ std::optional<CDb::User> SignIn(const std::optional<CDb::User>& known) {
 
 void CDb::ConnectToDb(const Opening& opening) {
     // The sign-in window lets other events run.
-    if (m_isConnecting)
+    if (m_isConnecting || (IsOpen() && !Host::Installed().CommitAllGrids()))
         return;
     const QScopedValueRollback connecting(m_isConnecting, true);
     int step = 1;

@@ -1,20 +1,27 @@
 #include "db/opening/serverconnection.h"
 
-#include "db/host.h"
 #include "sql/connectionstring.h"
+#include "util/machine/regstore.h"
+#include "util/machine/secrets.h"
+#include "util/messages.h"
 
 #include <QSysInfo>
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+const QString passwordName = u"MsSqlPassword"_s;
+
+}  // namespace
+
 ServerConnection ServerConnection::Load() {
-    Host& host = Host::Installed();
     return {
-        .server = host.GetRegSetting(u"MsSqlServer"_s, QSysInfo::machineHostName()),
-        .database = host.GetRegSetting(u"MsSqlDb"_s, {}),
-        .login = host.GetRegSetting(u"MsSqlLogin"_s, {}),
-        .password = host.Unprotect(host.GetRegSetting(u"MsSqlPassword"_s, {})),
-        .connectionString = host.GetRegSetting(u"MsSqlConnectionString"_s, {}),
+        .server = GetRegSetting(u"MsSqlServer"_s, QSysInfo::machineHostName()),
+        .database = GetRegSetting(u"MsSqlDb"_s),
+        .login = GetRegSetting(u"MsSqlLogin"_s),
+        .password = Secrets::Installed().Read(passwordName),
+        .connectionString = GetRegSetting(u"MsSqlConnectionString"_s),
     };
 }
 
@@ -34,11 +41,14 @@ QString ServerConnection::Confirm() {
     for (QString* field : {&server, &database, &login, &password, &connectionString})
         *field = field->trimmed();
 
-    Host& host = Host::Installed();
-    host.SaveRegSetting(u"MsSqlServer"_s, server);
-    host.SaveRegSetting(u"MsSqlDb"_s, database);
-    host.SaveRegSetting(u"MsSqlLogin"_s, login);
-    host.SaveRegSetting(u"MsSqlPassword"_s, host.Protect(password));
-    host.SaveRegSetting(u"MsSqlConnectionString"_s, connectionString);
+    SaveRegSetting(u"MsSqlServer"_s, server);
+    SaveRegSetting(u"MsSqlDb"_s, database);
+    SaveRegSetting(u"MsSqlLogin"_s, login);
+    SaveRegSetting(u"MsSqlConnectionString"_s, connectionString);
+    if (!Secrets::Installed().Write(passwordName, password) && !password.isEmpty())
+        Messages::Installed().ShowMessage(
+            u"Не удалось сохранить пароль в хранилище паролей системы. При следующем соединении "
+            u"его придётся ввести снова."_s,
+            Messages::Icon::Warning);
     return WithCatalog(connectionString, database);
 }

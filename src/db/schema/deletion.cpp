@@ -136,6 +136,8 @@ void DeleteTableCommand() {
     CDb& db = CDb::Instance();
     Host& host = Host::Installed();
     Messages& messages = Messages::Installed();
+    if (!host.CommitAllGrids())
+        return;
     const QString answer = host.ChooseFromList(
         {.title = windowTitle,
          .description = u"Выберите таблицу или представление, которую необходимо удалить из базы "

@@ -165,19 +165,19 @@ bool CreateView(const QString& view, const QString& sql) {
 }
 
 bool ChangeViewSQL(const QString& view, const QString& sql) {
-    return Guarded(false, [&] {
-        try {
-            ReplaceView(view, NormalizeViewSql(sql));
-        } catch (const DbError& error) {
-            Messages::Installed().ShowErrorMessage(u"ChangeViewSQL"_s, error);
-            throw;
-        }
-        // What shows the view has its old columns.
-        Host::Installed().CloseCurrentGrid();
-        Host::Installed().OpenCurrentGrid();
-        Messages::Installed().ShowNotice(u"SQL-выражение успешно изменено"_s, 1);
-        return true;
-    });
+    return Host::Installed().CommitAllGrids() && Guarded(false, [&] {
+               try {
+                   ReplaceView(view, NormalizeViewSql(sql));
+               } catch (const DbError& error) {
+                   Messages::Installed().ShowErrorMessage(u"ChangeViewSQL"_s, error);
+                   throw;
+               }
+               // What shows the view has its old columns.
+               Host::Installed().CloseCurrentGrid();
+               Host::Installed().OpenCurrentGrid();
+               Messages::Installed().ShowNotice(u"SQL-выражение успешно изменено"_s, 1);
+               return true;
+           });
 }
 
 QStringList GetViewsUsingTable(const QString& table, const QString& field,

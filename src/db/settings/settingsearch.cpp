@@ -1,10 +1,10 @@
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/dictionary.h"
-#include "db/host.h"
 #include "db/tables/tables.h"
 #include "sql/likewildcards.h"
 #include "sql/sqlname.h"
+#include "util/machine/regstore.h"
 #include "util/text/patterns.h"
 #include "util/text/quote.h"
 #include "util/values/compare.h"
@@ -107,9 +107,8 @@ bool CDb::CopyTableDbSettings(const QString& fromTable, const QString& toTable) 
 }
 
 void CDb::DeleteAllSettingsInRegistry(const QString& table) {
-    Host& host = Host::Installed();
     const QString own = QString::number(UserID()) + u'.' + table;
-    host.DeleteRegSetting(own + u".FiltersGridColWidth"_s);
-    host.DeleteRegSetting(own + u".FiltersGridColVisible"_s);
-    host.DeleteRegSetting(u"Таблица "_s + table);
+    DeleteRegSetting(own + u".FiltersGridColWidth"_s);
+    DeleteRegSetting(own + u".FiltersGridColVisible"_s);
+    DeleteRegSetting(u"Таблица "_s + table);
 }

@@ -132,7 +132,8 @@ bool DoBackup(const BackupOptions& options) {
 void RestoreBackup() {
     CDb& db = CDb::Instance();
     Messages& messages = Messages::Installed();
-    if (!db.DatabaseIsOpen() || !HasExclusiveUse(u"данной операции"_s, restoreTitle))
+    if (!db.DatabaseIsOpen() || !Host::Installed().CommitAllGrids() ||
+        !HasExclusiveUse(u"данной операции"_s, restoreTitle))
         return;
 
     const QString backup = ChooseBackup();

@@ -88,7 +88,8 @@ bool Compact(const QString& path) {
 
 bool CompactDb(const CompactOptions& options) {
     CDb& db = CDb::Instance();
-    if (!db.IsOpen() || !MayCompact(db, options))
+    if (!db.IsOpen() || (options.reconnect && !Host::Installed().CommitAllGrids()) ||
+        !MayCompact(db, options))
         return false;
 
     Messages& messages = Messages::Installed();
@@ -121,6 +122,8 @@ void ClearDb(const QStringList& tables) {
     CDb& db = CDb::Instance();
     Host& host = Host::Installed();
     Messages& messages = Messages::Installed();
+    if (!host.CommitAllGrids())
+        return;
     messages.ShowStatus(u"Очищаем таблицы..."_s, 1);
     host.CloseCurrentGrid();
     const bool cleared = AllOrNothing(u"CDb.ClearDb"_s, [&] {

@@ -2,10 +2,10 @@
 
 #include "db/cdb.h"
 #include "db/currenterror.h"
-#include "db/host.h"
 #include "db/schema/newtable.h"
 #include "db/users/signin.h"
 #include "sql/dateliterals.h"
+#include "util/machine/regstore.h"
 #include "util/text/quote.h"
 #include "util/values/clock.h"
 
@@ -17,7 +17,7 @@ const QString usersTable = u"tblUsers"_s;
 
 /// Whoever sets up many machines may choose another one there.
 QString InitialPassword() {
-    return Host::Installed().GetRegSetting(u"InitialPassword"_s, u"1"_s);
+    return GetRegSetting(u"InitialPassword"_s, u"1"_s);
 }
 
 bool HasUserWith(const QString& field, const QString& value) {

@@ -1,11 +1,11 @@
 #include "db/users/signin.h"
 
 #include "db/currenterror.h"
-#include "db/host.h"
 #include "db/passwords.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"
 #include "sql/dateliterals.h"
+#include "util/machine/regstore.h"
 #include "util/text/quote.h"
 #include "util/values/clock.h"
 #include "util/values/value.h"
@@ -48,7 +48,7 @@ std::optional<StoredAccount> FindAccount(int userId) {
 
 /// The names that signed in last, one line for each database: "/home/anna/База.mdb|Анна".
 QStringList LastUsers() {
-    return Host::Installed().GetRegSetting(u"LastUsers"_s, {}).split(u'\n', Qt::SkipEmptyParts);
+    return GetRegSetting(u"LastUsers"_s).split(u'\n', Qt::SkipEmptyParts);
 }
 
 QString StartOfLine(const QString& path) {
@@ -103,5 +103,5 @@ void RecordSignIn(const CDb::User& user) {
     QStringList lines = LastUsers();
     lines.removeIf([&](const QString& line) { return line.startsWith(start); });
     lines.prepend(start + user.name);
-    Host::Installed().SaveRegSetting(u"LastUsers"_s, lines.join(u'\n'));
+    SaveRegSetting(u"LastUsers"_s, lines.join(u'\n'));
 }

@@ -5,7 +5,7 @@
 #include "grid/columns/columnstate.h"
 #include "grid/columns/fieldcolumns.h"
 #include "grid/columns/layoutstore.h"
-#include "grid/gridhost.h"
+#include "grid/gridwindow.h"
 #include "grid/table/mygridparts.h"
 #include "grid/toolbar/gridtoolbar.h"
 #include "ui/looks/tags.h"
@@ -71,7 +71,7 @@ void MyGrid::Private::ReadLooks() {
     SetTagValue(grdMain, u"EditInForm"_s, editInForm ? u"1"_s : u"0"_s);
     toolbarText = BuildToolbar(*tbrMain, table.identity.name);
     for (const QString& key : {u"Add"_s, u"Edit"_s})
-        if (editInForm && !GridHost::Installed().HasWindow(key))
+        if (editInForm && !HasGridWindow(key))
             tbrMain->findChild<QAction*>(key)->setVisible(false);
     // What the role closes stays closed when the rows can't be read.
     owner.SetEnable(true);

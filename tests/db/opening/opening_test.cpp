@@ -22,6 +22,9 @@ struct Screen : OpeningScreen {
 
     void Log(const QString& what) { log += what + u' ' + CDb::Instance().UserName(); }
 
+    void ShowProgressStep(const QString&) override {}
+    void ReviewMenuItems() override {}
+    void RefreshStatusBarPanels() override {}
     QString ChooseDatabase() override { return chosen; }
     std::optional<CDb::User> SignIn() override {
         Log(u"SignIn"_s);

@@ -8,7 +8,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 struct Records : Practice {
-    struct StatusBar : Host {
+    struct StatusBar : SilentHost {
         StatusBar() { Install(this); }
         void SetTotalsText(const QString& text) override { totals = text; }
         QString totals;

@@ -3,6 +3,7 @@
 #include "db/messagelog.h"
 #include "db/practice.h"
 #include "db/tables/tables.h"
+#include "util/machine/regstore.h"
 
 using namespace Qt::StringLiterals;
 
@@ -44,14 +45,14 @@ TEST_F(Deletion, TakesAllThatTheSettingsSayOfTheTable) {
     };
     for (const auto& each : settings)
         db.UpdateOwnSetting(each.name, each.value);
-    host.registry[u"Таблица tblVisits"_s] = u"1"_s;
+    SaveRegSetting(u"Таблица tblVisits"_s, u"1"_s);
 
     EXPECT_TRUE(DeleteDbTable(u"tblVisits"_s));
     for (const auto& each : settings) {
         EXPECT_EQ(Stored(each.name), each.left) << each.name.toStdString();
         EXPECT_EQ(db.Settings().Value(each.name), each.left) << each.name.toStdString();
     }
-    EXPECT_TRUE(host.registry.empty());
+    EXPECT_FALSE(RegSettingExists(u"Таблица tblVisits"_s));
     EXPECT_TRUE(db.CompactNeeded());
     EXPECT_FALSE(TableExists(u"tblVisits"_s));
     EXPECT_FALSE(DeleteDbTables({u"Nothing"_s, u"qdfVisits"_s}));

@@ -15,7 +15,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 struct DatabaseSchema : Practice {
-    struct Grids : Host {
+    struct Grids : SilentHost {
         Grids() { Install(this); }
         void CloseCurrentGrid() override {
             ++closed;

@@ -12,8 +12,8 @@ namespace {
 
 struct OneCommand : GridHost {
     OneCommand() { Install(this); }
-    ~OneCommand() override { Install(nullptr); }
     bool CanRunCommand(const QString& name) const override { return name == u"OpenFile"; }
+    void RunCommand(const QString&, const QString&, MyGrid&) override {}
 };
 
 struct StoredToolbar : Practice {

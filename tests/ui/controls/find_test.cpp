@@ -54,7 +54,7 @@ QStringList Names(const QList<QWidget*>& controls) {
     return names;
 }
 
-class ToldMessages : public Messages {
+class ToldMessages : public SilentMessages {
 public:
     ToldMessages() : m_before(Install(this)) {}
     ~ToldMessages() override { Install(m_before); }

@@ -32,7 +32,7 @@ public:
     QStringList opened;
 };
 
-struct Told : Messages {
+struct Told : SilentMessages {
     Told() : before(Install(this)) {}
     ~Told() override { Install(before); }
     void ShowMessage(const QString& text, Icon, const QString&) override { messages += text; }

@@ -39,7 +39,7 @@ TEST(TypingAids, NumbersAreTakenAsTheyGrow) {
 }
 
 TEST(TypingAids, ARefusedLetterIsToldAndTheBoxKeepsItsText) {
-    struct Notices : Messages {
+    struct Notices : SilentMessages {
         void ShowNotice(const QString& text, double) override { told += text; }
         QStringList told;
     } notices;

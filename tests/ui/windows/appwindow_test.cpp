@@ -326,7 +326,7 @@ TEST(AppWindow, KeysGoFromTheWindowInwards) {
 }
 
 TEST(AppWindow, AnErrorThatAHandlerLetOutIsToldAndTheProgramGoesOn) {
-    struct : Messages {
+    struct : SilentMessages {
         void ShowErrorMessage(const QString& place, const std::exception& error,
                               const ErrorReport&) override {
             told += place + u": "_s + QString::fromUtf8(error.what());

@@ -12,7 +12,7 @@
 #include <gtest/gtest.h>
 
 /// Keeps what the user would have seen, and answers every question with `answer`.
-class RecordedMessages : public Messages {
+class RecordedMessages : public SilentMessages {
 public:
     RecordedMessages() : m_previous(Install(this)) {}
     ~RecordedMessages() override { Install(m_previous); }

@@ -62,7 +62,9 @@ QString BuildFieldDeleteQuestion(const QString& table, const QString& field) {
 }
 
 void DeleteFieldCommand(MyGrid& grid, const QString& field, const FieldDeletion& deleteField) {
-    if (!HasExclusiveUse(u"изменения структуры БД"_s, u"Изменение структуры"_s))
+    Host& host = Host::Installed();
+    if (!host.CommitAllGrids() ||
+        !HasExclusiveUse(u"изменения структуры БД"_s, u"Изменение структуры"_s))
         return;
     const QString table = grid.DbTable();
     const QString caption = CaptionOf(table, field);
@@ -73,7 +75,6 @@ void DeleteFieldCommand(MyGrid& grid, const QString& field, const FieldDeletion&
                 .buttons = QMessageBox::Yes | QMessageBox::No}) != QMessageBox::Yes)
         return;
 
-    Host& host = Host::Installed();
     Messages& messages = Messages::Installed();
     messages.ShowStatus(u"Закрываем таблицу..."_s, 0.1);
     grid.CloseGrid();

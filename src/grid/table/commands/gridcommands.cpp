@@ -4,6 +4,7 @@
 #include "db/users/rights.h"
 #include "grid/filters/filterbar.h"
 #include "grid/gridhost.h"
+#include "grid/gridwindow.h"
 #include "grid/table/commands/gridprinting.h"
 #include "grid/table/commands/rowcommands.h"
 #include "grid/table/mygrid.h"
@@ -88,8 +89,7 @@ void ReadAnew(MyGrid& grid, bool) {
 
 struct GridCommand {
     QStringView key;
-    /// `pressed`: of a check button. Nothing: a room above has a window for it, or it is still to
-    /// come.
+    /// `pressed` is the state of a check button. Null when the button opens a `GridWindow`.
     void (*run)(MyGrid& grid, bool pressed) = nullptr;
 };
 
@@ -151,7 +151,7 @@ bool IsSqlOpen() {
     return IsAdministrator() || (rules.fields.empty() && rules.records.empty());
 }
 
-void RunUserButton(const QAction& button) {
+void RunUserButton(MyGrid& grid, const QAction& button) {
     const QString command = GetTagValue(&button, u"Command"_s);
     if (command.isEmpty())
         Messages::Installed().ShowMessage(
@@ -159,19 +159,19 @@ void RunUserButton(const QAction& button) {
             u"задайте команду."_s,
             Messages::Icon::Critical);
     else
-        GridHost::Installed().RunCommand(command, GetTagValue(&button, u"Parameter"_s));
+        GridHost::Installed().RunCommand(command, GetTagValue(&button, u"Parameter"_s), grid);
 }
 
 }  // namespace
 
 bool CanRunToolbarButton(const QAction& button) {
     const QString key = button.objectName();
-    const GridHost& host = GridHost::Installed();
     if (const GridCommand* command = FindCommand(button))
-        return command->run ? key != u"ShowSQL" || IsSqlOpen() : host.HasWindow(key);
+        return command->run ? key != u"ShowSQL" || IsSqlOpen() : HasGridWindow(key);
     const QString command = GetTagValue(&button, u"Command"_s);
     // A new button of the user's tells that it has no command yet; others are of former versions.
-    return command.isEmpty() ? key.startsWith(u"UDB") : host.CanRunCommand(command);
+    return command.isEmpty() ? key.startsWith(u"UDB")
+                             : GridHost::Installed().CanRunCommand(command);
 }
 
 void RunToolbarButton(MyGrid& grid, QAction& button) {
@@ -188,11 +188,11 @@ void RunToolbarButton(MyGrid& grid, QAction& button) {
     }
     const GridCommand* command = FindCommand(button);
     if (!command)
-        RunUserButton(button);
+        RunUserButton(grid, button);
     else if (command->run)
         command->run(grid, button.isChecked());
     else
-        GridHost::Installed().OpenWindow(key, grid);
+        OpenGridWindow(key, GridWindowCall::AtCurrentColumn(grid, grid.MainGrid()));
 }
 
 void RunToolbarButton(MyGrid& grid, const QString& key) {
@@ -242,7 +242,6 @@ void ShowSqlOfFocus(MyGrid& grid) {
 
 /// False for a key that the grid has no use for.
 bool RunOwnKey(MyGrid& grid, const QKeyEvent& event, const QString& name) {
-    GridHost& host = GridHost::Installed();
     if (event.key() == Qt::Key_F5)
         RunToolbarButton(grid, u"Refresh"_s);
     else if (event.key() == Qt::Key_F11)
@@ -251,8 +250,8 @@ bool RunOwnKey(MyGrid& grid, const QKeyEvent& event, const QString& name) {
         return false;
     else if (grid.ActiveControlName() != u"grdSub")
         RunToolbarButton(grid, u"Find"_s);
-    else if (host.HasWindow(u"Find"_s))
-        host.OpenWindow(u"Find"_s, grid);
+    else if (GridControl* subGrid = grid.GetCurrentSubGrid())
+        OpenGridWindow(u"Find"_s, GridWindowCall::AtCurrentColumn(grid, *subGrid));
     return true;
 }
 

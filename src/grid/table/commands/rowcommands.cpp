@@ -5,7 +5,7 @@
 #include "db/users/rights.h"
 #include "grid/cells/currentrow.h"
 #include "grid/columns/columnlookup.h"
-#include "grid/gridhost.h"
+#include "grid/gridwindow.h"
 #include "grid/table/mygrid.h"
 #include "ui/controls/value.h"
 #include "ui/grid/gridcontrol.h"
@@ -23,7 +23,7 @@ void OfferForm(MyGrid& grid, const QString& command) {
         u"Обновление в таблице невозможно, %1 - необновляемое представление (поскольку содержит "
         "вычисляемые поля с подзапросом SELECT)"_s.arg(QuoteValue(grid.DbTable(), u'"'));
     Messages& messages = Messages::Installed();
-    if (!GridHost::Installed().HasWindow(command))
+    if (!HasGridWindow(command))
         return messages.ShowMessage(why + u'.', Messages::Icon::Information);
     if (messages.AskYesNo(why + u", но возможно через автоформу. Включить опцию "
                                 "\"Редактирование в отдельной форме\"?"_s))
@@ -37,7 +37,7 @@ bool IsDoneByForm(MyGrid& grid, const QString& command) {
     if (!grid.EditInForm())
         OfferForm(grid, command);
     if (grid.EditInForm())
-        GridHost::Installed().OpenWindow(command, grid);
+        OpenGridWindow(command, GridWindowCall::AtCurrentColumn(grid, grid.MainGrid()));
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "db/messagelog.h"
 #include "db/practice.h"
 #include "grid/gridhost.h"
+#include "grid/gridwindow.h"
 #include "grid/table/mygrid.h"
 #include "grid/toolbar/gridtoolbar.h"
 #include "ui/grid/gridcontrol.h"
@@ -15,15 +16,16 @@ using namespace Qt::StringLiterals;
 namespace {
 
 struct CommandLog : GridHost {
-    CommandLog() { Install(this); }
-    ~CommandLog() override { Install(nullptr); }
+    CommandLog() {
+        Install(this);
+        InstallGridWindows({{u"Find"_s, [this](const GridWindowCall&) { run += u"Find"_s; }}});
+    }
+    ~CommandLog() override { InstallGridWindows({}); }
 
     bool CanRunCommand(const QString& name) const override { return name != u"ShowTooth"; }
-    void RunCommand(const QString& name, const QString& parameter) override {
+    void RunCommand(const QString& name, const QString& parameter, MyGrid&) override {
         run += name + u' ' + parameter;
     }
-    bool HasWindow(const QString& key) const override { return key == u"Find" || key == u"Delete"; }
-    void OpenWindow(const QString& key, MyGrid&) override { run += key; }
 
     QStringList run;
 };

@@ -1,7 +1,7 @@
 #include "grid/table/commands/rowcommands.h"
 
 #include "grid/editing/records.h"
-#include "grid/gridhost.h"
+#include "grid/gridwindow.h"
 
 #include <QAction>
 #include <QToolBar>
@@ -158,11 +158,12 @@ TEST_F(Records, AreTypedInTheGrid) {
 
 namespace {
 
-struct Forms : GridHost {
-    Forms() { Install(this); }
-    ~Forms() override { Install(nullptr); }
-    bool HasWindow(const QString& key) const override { return key == u"Add" || key == u"Edit"; }
-    void OpenWindow(const QString& key, MyGrid&) override { opened += key; }
+struct Forms {
+    Forms() {
+        InstallGridWindows({{u"Add"_s, [this](const GridWindowCall&) { opened += u"Add"_s; }},
+                            {u"Edit"_s, [this](const GridWindowCall&) { opened += u"Edit"_s; }}});
+    }
+    ~Forms() { InstallGridWindows({}); }
     QStringList opened;
 };
 

@@ -1,0 +1,5 @@
+#include "app/builtinwindows.h"
+
+QList<GridWindow> BuiltInGridWindows() {
+    return {};
+}
