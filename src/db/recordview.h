@@ -15,7 +15,7 @@ struct ViewField {
     QVariant value;      ///< in the current row
     QVariant initValue;  ///< in a record form: as it was when the record was loaded
     int type = 0;        ///< ADO type
-    QString footer;
+    QVariant footer;     ///< the first total under the column, unformatted
 };
 
 /// What shows a table: a grid or a record form. Texts that name fields of "the current record"

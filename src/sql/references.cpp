@@ -43,6 +43,13 @@ bool JoinsTexts(const QString& text, const Reference& reference) {
            QStringView(text).sliced(reference.start + reference.length).trimmed().startsWith(u'&');
 }
 
+/// Returns true where a negative number needs brackets: "-3^2" is -9, and "5--3" starts a comment
+/// on a server.
+bool SignNeedsBrackets(QStringView text, const Reference& reference) {
+    return text.first(reference.start).endsWith(u'-') ||
+           text.sliced(reference.start + reference.length).trimmed().startsWith(u'^');
+}
+
 /// "a <b AND c> d" looks like a reference until nobody knows its name.
 bool MayBeComparison(const Reference& reference, const ReferenceOptions& options) {
     return options.brackets == ReferenceBrackets::Angle && reference.table.isEmpty() &&
@@ -109,6 +116,8 @@ QString SubstituteReferences(const QString& text, const ReferenceResolver& resol
         }
         if (!value)
             continue;
+        if (!options.plainText && value->startsWith(u'-') && SignNeedsBrackets(text, reference))
+            value = u'(' + *value + u')';
         result += QStringView(text).sliced(done, reference.start - done);
         result += *value;
         done = reference.start + reference.length;

@@ -90,9 +90,12 @@ struct Moment {
 };
 
 /// The inside of a date literal: 2024-03-05, 3/5/2024 (month first) or 5.3.2024 (day first), each
-/// with H:mm or H:mm:ss behind a blank, or such a time alone.
+/// with H:mm or H:mm:ss behind a blank, or such a time alone. A time may end in AM or PM.
 std::optional<Moment> ReadMoment(QStringView text) {
-    const auto parts = SplitDate(text.trimmed());
+    text = text.trimmed();
+    const bool isPm = text.endsWith(u"PM", Qt::CaseInsensitive);
+    const bool hasTwelveHours = isPm || text.endsWith(u"AM", Qt::CaseInsensitive);
+    const auto parts = SplitDate(hasTwelveHours ? text.chopped(2).trimmed() : text);
     if (!parts)
         return {};
     const auto [a, b, c, hour, minute, second] = parts->numbers;
@@ -116,6 +119,11 @@ std::optional<Moment> ReadMoment(QStringView text) {
         return {};
     if (moment.year < 100)
         moment.year += moment.year < 30 ? 2000 : 1900;
+    if (hasTwelveHours) {
+        if (!signs.ends_with(u':') || moment.hour > 12)
+            return {};
+        moment.hour = moment.hour % 12 + (isPm ? 12 : 0);
+    }
     return moment.Exists() ? std::optional(moment) : std::nullopt;
 }
 
@@ -244,7 +252,7 @@ private:
     Kind CutDate() {
         const char16_t* inside = ++m_at;
         const auto belongs = [](char16_t c) {
-            return IsDigit(c) || c == '-' || c == '/' || c == '.' || c == ':' || c == ' ';
+            return IsDigit(c) || QStringView(u"-/.: APMapm").contains(QChar(c));
         };
         const char16_t* close = std::find_if_not(inside, m_end, belongs);
         if (close == m_end || *close != '#')

@@ -23,6 +23,12 @@ QString Literal(const QVariant& value, int type, bool forStoring = false) {
     return ToDbLiteral(value, type, forStoring ? u"NULL" : u"0");
 }
 
+/// A count or an average is a number with all its decimals, whatever the type of its column.
+QString TotalLiteral(const ViewField& field) {
+    const bool isNumber = field.footer.typeId() == QMetaType::Double;
+    return Literal(field.footer, isNumber ? Ado::Double : field.type);
+}
+
 QVariant FirstLine(const QVariant& value) {
     return value.typeId() == QMetaType::QString
                ? TrimAtAnyOf(value.toString(), true, {u"\r"_s, u"\n"_s})
@@ -111,7 +117,7 @@ QString SubstituteRecordValues(const QString& text, const RecordView* view) {
             const auto field = FieldOf(*view, footer.isEmpty() ? reference.field : footer);
             if (!field)
                 return {};
-            return Literal(footer.isEmpty() ? field->value : field->footer, field->type);
+            return footer.isEmpty() ? Literal(field->value, field->type) : TotalLiteral(*field);
         };
         return SubstituteReferences(text, valueOf, {.unresolvedEnds = true});
     });

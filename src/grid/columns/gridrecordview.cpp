@@ -51,7 +51,7 @@ std::optional<ViewField> GridRecordView::Find(const QString& text,
                      .caption = column.Caption(),
                      .value = column.Value(),
                      .type = GetFieldTypeInRecordset(Rows(), column.DataField()),
-                     .footer = column.FooterText()};
+                     .footer = column.FooterValue()};
 }
 
 std::optional<ViewField> GridRecordView::FindField(const QString& dataField) const {

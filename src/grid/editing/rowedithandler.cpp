@@ -17,10 +17,10 @@
 #include "ui/looks/tags.h"
 #include "ui/typing/typingaids.h"
 #include "util/messages.h"
-#include "util/text/match.h"
 #include "util/values/value.h"
 
 #include <QKeyEvent>
+#include <QRegularExpression>
 #include <QScopedValueRollback>
 
 using namespace Qt::StringLiterals;
@@ -99,9 +99,10 @@ void RowEditHandler::BeforeColUpdate(GridColumn& column, const QVariant&, bool& 
     if (cancel)
         return;
     constexpr QStringView webLink = u"2";
+    static const QRegularExpression scheme(u"^[A-Za-z][A-Za-z0-9+.-]*://"_s);
     const QString text = column.Text();
     if (GetTagValue(&column, u"LinkButton"_s) == webLink && !text.isEmpty() &&
-        !StartsWith(text, u"http://") && !StartsWith(text, u"https://"))
+        !text.contains(scheme))
         column.SetText(u"http://"_s + text);
 }
 

@@ -11,8 +11,10 @@
 #include "grid/filters/quicksearch.h"
 #include "ui/controls/find.h"
 #include "ui/controls/memobox.h"
+#include "ui/grid/celltext.h"
 #include "ui/grid/gridcontrol.h"
 #include "util/messages.h"
+#include "util/text/literals.h"
 #include "util/text/quote.h"
 #include "util/values/number.h"
 
@@ -428,6 +430,18 @@ const GridColumn& SearchedColumn(const GridColumn& current, const QString& typed
     return current;
 }
 
+/// Returns the value of the current cell as a filter reads it. The shown text would not do: it may
+/// be rounded, carry a currency sign, or stand for a key.
+QString FilterValueOf(const GridColumn& column) {
+    const QVariant value = column.Value();
+    if (TypeOf(column) == Ado::Boolean)
+        return value.toBool() ? u"Да"_s : u"Нет"_s;
+    if (value.typeId() == QMetaType::Double)
+        return ToSqlLiteral(value, Ado::Double).replace(u'.', u',');
+    // A date that is shown without its time finds the whole day.
+    return IsDateFieldType(TypeOf(column)) ? EditedText(column, value) : CellText(value);
+}
+
 }  // namespace
 
 void FilterBar::SearchFor(const QString& text, const QString& dataField) {
@@ -450,9 +464,7 @@ void FilterBar::FilterByCellValue() {
     conditions.push_back({.conjunction = u"И"_s,
                           .field = column.Caption(),
                           .op = u"="_s,
-                          .value = TypeOf(column) != Ado::Boolean ? column.Text()
-                                   : column.Value().toBool()      ? u"Да"_s
-                                                                  : u"Нет"_s});
+                          .value = FilterValueOf(column)});
     d->SetConditions(conditions);
     d->ShowCaptions();
     // Applied even for who applies his filters himself.

@@ -39,6 +39,7 @@ struct Total {
     QString item = {};
     /// What must be evaluated by itself.
     QString formula = {};
+    QVariant value = {};
     QString text = {};
 };
 using ColumnTotals = std::vector<Total>;
@@ -103,16 +104,20 @@ QString NumberText(double number) {
     return CutSuffix(Values::Format(number, u"Standard"_s), u",00");
 }
 
-QString ShownText(const Total& total, const QVariant& value) {
+/// Returns the total as a number, or null when it is a text or a date.
+std::optional<double> NumberOf(const Total& total, const QVariant& value) {
     const bool isYesOrNo = value.typeId() == QMetaType::Bool;
     const std::optional<double> number =
         isYesOrNo ? value.toDouble() : Values::ReadNumber(Values::ToText(value));
-    // How many there are is no amount of money.
-    if (number && total.operation == count)
-        return NumberText(*number);
     // Yes is stored as -1.
-    if (number && total.type == Ado::Boolean)
-        return NumberText(std::abs(*number));
+    return number && total.type == Ado::Boolean ? std::abs(*number) : number;
+}
+
+QString ShownText(const Total& total, const QVariant& value) {
+    const std::optional<double> number = NumberOf(total, value);
+    // A count does not take the format of its column: it is no amount of money.
+    if (number && (total.operation == count || total.type == Ado::Boolean))
+        return NumberText(*number);
     const QString format = total.column->NumberFormat();
     // A number as it is stored: an average would have a tail of digits.
     const bool hasFormat =
@@ -120,6 +125,14 @@ QString ShownText(const Total& total, const QVariant& value) {
     if (hasFormat && !(number && Ado::IsDate(total.type)))
         return total.column->Formatted(value);
     return number && !Ado::IsText(total.type) ? NumberText(*number) : Values::ToText(value);
+}
+
+void SetResult(Total& total, const QVariant& value) {
+    const std::optional<double> number = NumberOf(total, value);
+    // The least postal code is a text, although it reads as a number.
+    const bool isText = Ado::IsText(total.type) && value.typeId() == QMetaType::QString;
+    total.value = number && !isText ? QVariant(*number) : value;
+    total.text = ShownText(total, value);
 }
 
 void TellError(const QString& error) {
@@ -145,7 +158,7 @@ void AddUp(const std::vector<Total*>& totals, const QString& gridSql) {
         for (size_t i = 0; i < totals.size(); ++i) {
             const QVariant value = sums.Fields(int(i)).Value();
             const bool isNothing = !Values::HasValue(value) && Ado::IsNumber(totals[i]->type);
-            totals[i]->text = ShownText(*totals[i], isNothing ? QVariant(0) : value);
+            SetResult(*totals[i], isNothing ? QVariant(0) : value);
         }
     } else if (totals.size() > 1) {
         for (Total* total : totals)
@@ -181,7 +194,7 @@ void Evaluate(Total& total, const GridControl& grid, const RecordView& view,
     const FormulaResult result =
         EvaluateFormula(relation.isEmpty() ? total.formula : WithinSubTable(total.formula, gridSql),
                         GetSqlSourceTable(gridSql), {.view = &view});
-    total.text = ShownText(total, result.value);
+    SetResult(total, result.value);
     TellError(result.error);
 }
 
@@ -192,14 +205,17 @@ void ShowFooters(GridControl& grid, const ColumnTotals& totals) {
     for (GridColumn* column : grid.ColumnsInOrder()) {
         QStringList texts;
         QStringList operations;
+        QVariant firstValue;
         for (const Total& total : totals) {
             if (total.column != column || total.text.isEmpty())
                 continue;
+            if (texts.isEmpty())
+                firstValue = total.value;
             texts += total.text;
             operations += total.operation;
         }
         hasTotals |= !texts.isEmpty();
-        column->SetFooterText(texts.join(u'\r'));
+        column->SetFooterText(texts.join(u'\r'), firstValue);
         column->SetFooterColor(ToColor(darkRed));
         SetTagValue(column, u"GroupOperation"_s, operations.join(u", "_s));
     }

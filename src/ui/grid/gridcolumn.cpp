@@ -47,6 +47,7 @@ struct GridColumn::Private {
     bool headSort = true;
     bool merge = false;
     QString footerText = {};
+    QVariant footerValue = {};
     QColor footerColor = {};
     bool fetchStyle = false;
 };
@@ -371,8 +372,13 @@ QString GridColumn::FooterText() const {
     return d->footerText;
 }
 
-void GridColumn::SetFooterText(const QString& value) {
-    Set(&Private::footerText, value, FooterChange);
+void GridColumn::SetFooterText(const QString& text, const QVariant& value) {
+    d->footerValue = value;
+    Set(&Private::footerText, text, FooterChange);
+}
+
+QVariant GridColumn::FooterValue() const {
+    return d->footerValue;
 }
 
 QColor GridColumn::FooterColor() const {

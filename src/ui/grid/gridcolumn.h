@@ -138,7 +138,9 @@ public:
     void SetMerge(bool merge);
     /// Lines are parted by carriage returns.
     QString FooterText() const;
-    void SetFooterText(const QString& text);
+    /// `value` is what the first line means, for formulas that cannot read a formatted text.
+    void SetFooterText(const QString& text, const QVariant& value = {});
+    QVariant FooterValue() const;
     /// Invalid: as the cells.
     QColor FooterColor() const;
     void SetFooterColor(const QColor& color);

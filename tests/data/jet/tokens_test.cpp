@@ -51,6 +51,7 @@ TEST(Tokens, CutTheTextAsJetDoes) {
          u"d:#2024-02-29# d:#3/5/2024 14:07# d:#14:07:09# e:"_s},
         {u"#2025-02-30# #31/12/2024# #24:00# #1#"_s,
          u"x:#2025-02-30# x:#31/12/2024# x:#24:00# x:#1# e:"_s},
+        {u"#13:00 PM# #1/2/2020 PM# #3:04 MA#"_s, u"x:#13:00 PM# x:#1/2/2020 PM# x:#3:04 MA# e:"_s},
         {u"a # b ? 2nd /* c"_s, u"w:a x:# w:b x:? x:2nd x:/* w:c e:"_s},
         {u"a = 'open"_s, u"w:a s:= x:'open e:"_s},
         {u"a = [open"_s, u"w:a s:= x:[open e:"_s},
@@ -70,6 +71,9 @@ TEST(Tokens, TellWhatLiteralsMean) {
         {u"#2024-03-05#"_s, QDateTime(QDate(2024, 3, 5), QTime(0, 0), Qt::UTC)},
         {u"#3/5/2024 14:07#"_s, QDateTime(QDate(2024, 3, 5), QTime(14, 7), Qt::UTC)},
         {u"#5.3.24 4:07:09#"_s, QDateTime(QDate(2024, 3, 5), QTime(4, 7, 9), Qt::UTC)},
+        {u"#1/2/2020 3:04:05 PM#"_s, QDateTime(QDate(2020, 1, 2), QTime(15, 4, 5), Qt::UTC)},
+        {u"#1/2/2020 12:30 am#"_s, QDateTime(QDate(2020, 1, 2), QTime(0, 30), Qt::UTC)},
+        {u"#12:30PM#"_s, QDateTime(QDate(1899, 12, 30), QTime(12, 30), Qt::UTC)},
         {u"#14:07#"_s, QDateTime(QDate(1899, 12, 30), QTime(14, 7), Qt::UTC)},
     };
     for (const auto& [text, expected] : cases) {

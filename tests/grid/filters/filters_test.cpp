@@ -269,6 +269,29 @@ TEST_F(ShownFilters, TakeTheValueOfACell) {
     EXPECT_EQ(commands, QStringList({u"Refresh"_s, u"Refresh"_s}));
 }
 
+TEST_F(ShownFilters, FindTheRowOfACellHoweverItIsFormatted) {
+    db.Con().Execute(u"ALTER TABLE tblMain ADD COLUMN Debt CURRENCY"_s);
+    db.Con().Execute(u"UPDATE tblMain SET Debt = 1000.5 * ID"_s);
+    db.Con().Execute(
+        u"CREATE VIEW qdfDebts AS SELECT Name, Born, Debt, (ID / 3) AS ShareCalc FROM tblMain"_s);
+    table.identity.name = u"qdfDebts"_s;
+    auto debts = std::make_shared<Recordset>();
+    OpenRecordset(*debts, u"SELECT * FROM qdfDebts"_s);
+    rows.ClearFields();
+    rows.SetDataSource(debts);
+    const std::pair<QString, QString> formats[] = {
+        {u"Debt"_s, u"Currency"_s}, {u"ShareCalc"_s, u"Standard"_s}, {u"Born"_s, u"MMMM"_s}};
+    for (const auto& [field, format] : formats) {
+        rows.FindColumn(field)->SetNumberFormat(format);
+        rows.SetCol(rows.FindColumn(field)->ColIndex());
+        bar->SetFullString({});
+        bar->FilterByCellValue();
+        EXPECT_EQ(db.Con().QueryValue(u"SELECT Name FROM qdfDebts WHERE "_s + bar->Condition()),
+                  u"Вера"_s)
+            << qPrintable(bar->FullString());
+    }
+}
+
 TEST_F(ShownFilters, OfferWhatSuitsTheField) {
     EXPECT_EQ(FilterValues(u"tblMain"_s, u"City"_s), QStringList({u""_s, u"Ржев"_s, u"Старица"_s}));
     EXPECT_EQ(FilterValues(u"tblMain"_s, u"Paid"_s), QStringList({u"Да"_s, u"Нет"_s}));

@@ -91,6 +91,26 @@ TEST_F(ShownTotals, EvaluateFormulas) {
     EXPECT_TRUE(told.statuses.join(u'|').contains(u"ОШИБКА В ИТОГАХ: "));
 }
 
+TEST_F(ShownTotals, GiveFormulasTheirNumbersAndNotTheirLooks) {
+    db.Con().Execute(u"UPDATE tblMain SET [Full Price] = -3 WHERE ID = 1"_s);
+    Show(u"SELECT * FROM tblMain WHERE ID < 3 ORDER BY ID"_s);
+    grid.FindColumn(u"Full Price"_s)->SetNumberFormat(u"Currency"_s);
+    const QString totals =
+        u"Full Price|Сумма\rFull Price|Минимальное значение\rID|Среднее арифметическое\r"
+        u"Born|Общее количество\rName|Формула: "_s;
+    const std::pair<QString, QString> cases[] = {
+        {u"[Full Price_Footer] * 2"_s, u"462"_s},
+        {u"[ID_Footer] * 2"_s, u"3"_s},
+        {u"[Born_Footer] + 1"_s, u"2"_s},
+        {u"[Full Price] ^ 2"_s, u"9"_s},
+        {u"-[Full Price]^2"_s, u"-9"_s},
+    };
+    for (const auto& [formula, result] : cases) {
+        Refresh(totals + formula);
+        EXPECT_EQ(Footer(u"Name"_s), result) << qPrintable(formula);
+    }
+}
+
 TEST_F(ShownTotals, StandInOneLineForDocuments) {
     Show(u"SELECT * FROM tblMain"_s);
     const QString totals =
