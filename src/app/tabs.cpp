@@ -191,7 +191,7 @@ void AddTab(MainTabs& tabs, const QString& table) {
 void RefreshTabs() {
     if (!CDb::Instance().IsOpen())
         return;
-    VisibleTabs wanted = GetVisibleTabs();
+    VisibleTabs wanted = RepairVisibleTabs();
     const QStringList tables = GetTabTables(wanted);
     const int before = Tabs().Tab();
     const int same = CountSame(tables);

@@ -50,6 +50,17 @@ TEST_F(Tabs, FollowTheUsersChoice) {
     EXPECT_EQ(TabTexts().join(u' '), u"Пациенты tblUsers Приёмы");
 }
 
+TEST_F(Tabs, AreStoredOnlyWhenTheirListWasRepaired) {
+    RefreshTabs();
+    EXPECT_EQ(Stored(u"1.VisibleTabs"_s), u"");
+
+    // A caption would lose its table as soon as somebody renames it.
+    db.UpdateTableCaption(u"tblVisits"_s, u"Визиты"_s);
+    db.UpdateDbSetting(u"1.VisibleTabs"_s, u"~Визиты|1~qdfMain|1~tblUsers|0"_s);
+    RefreshTabs();
+    EXPECT_EQ(Stored(u"1.VisibleTabs"_s), u"qdfMain|1~tblVisits|1");
+}
+
 TEST_F(Tabs, OfMissingTablesAreToldOnceAndForgotten) {
     db.Con().Execute(u"CREATE VIEW qdfVisits AS SELECT * FROM tblVisits"_s);
     Choose({.others = {u"tblGone"_s, u"qdfVisits"_s, u"qdfUsers"_s}});

@@ -14,6 +14,10 @@ QString SettingOf(int userId) {
     return QString::number(userId ? userId : CDb::Instance().UserID()) + u".VisibleTabs"_s;
 }
 
+QString StoredText(int userId) {
+    return CDb::Instance().GetDbSetting(SettingOf(userId), {.tryAdmin = true});
+}
+
 QString TableOf(const QString& nameOrCaption) {
     if (IsLike(nameOrCaption, u"[qt][bd][fl]*"_s))
         return nameOrCaption;
@@ -52,8 +56,15 @@ QString VisibleTabs::ToText() const {
 }
 
 VisibleTabs GetVisibleTabs(int userId) {
-    return VisibleTabs::FromText(
-        CDb::Instance().GetDbSetting(SettingOf(userId), {.tryAdmin = true}));
+    return VisibleTabs::FromText(StoredText(userId));
+}
+
+VisibleTabs RepairVisibleTabs() {
+    const QString stored = StoredText(0);
+    const VisibleTabs tabs = VisibleTabs::FromText(stored);
+    if (!stored.isEmpty() && stored != tabs.ToText())
+        SaveVisibleTabs(tabs);
+    return tabs;
 }
 
 bool SaveVisibleTabs(const VisibleTabs& tabs, int userId) {

@@ -18,4 +18,6 @@ struct VisibleTabs {
 
 /// The user's own, else the administrator's, else the main view alone. User 0 is the signed-in one.
 VisibleTabs GetVisibleTabs(int userId = 0);
+/// Returns the tabs of the signed-in user, and stores them for him if their text needed repair.
+VisibleTabs RepairVisibleTabs();
 bool SaveVisibleTabs(const VisibleTabs& tabs, int userId = 0);

@@ -1,6 +1,7 @@
 #include "grid/filters/filterediting.h"
 
 #include "db/tables/fields.h"
+#include "grid/cells/celltips.h"
 #include "grid/columns/layoutstore.h"
 #include "grid/opentable.h"
 #include "sql/fieldtypes.h"
@@ -49,6 +50,10 @@ FilteredTable FilterEditing::Table() const {
 
 GridColumn& FilterEditing::Column(const QString& field) const {
     return *m_conditions.FindColumn(field);
+}
+
+int FilterEditing::FieldType() const {
+    return GetFieldType(m_table.identity.name, Table().FieldOf(Column(u"Field"_s).Text())).type;
 }
 
 // Columns.
@@ -101,7 +106,7 @@ void FilterEditing::SetUpValueCell() {
     const FilteredTable table = Table();
     const QString field = table.FieldOf(Column(u"Field"_s).Text());
     const QString op = Column(u"Op"_s).Text();
-    const int type = GetFieldType(table.name, field).type;
+    const int type = FieldType();
     GridColumn& value = Column(u"Value"_s);
     const bool hasList =
         IsOnForUser(u"FilterLookups"_s, true) && HasFilterValues(table.name, field);
@@ -127,13 +132,30 @@ void FilterEditing::NewRow(GridControl&) {
     Column(u"Conj"_s).SetValue(u"И"_s);
 }
 
-void FilterEditing::BeforeColEdit(GridColumn& column, QChar, bool&) {
+void FilterEditing::BeforeColEdit(GridColumn& column, QChar key, bool&) {
     const QString field = column.DataField();
     if (field == u"Field")
         FillFilterFields(m_conditions, Table());
     else if (field == u"Op")
         FillFilterOperators(m_conditions, Table());
-    else if (field == u"Value" && column.Items().IsCombo())
+    m_valuesRead = false;
+    CompleteDatePhrases(column, key);
+}
+
+void FilterEditing::Change(GridColumn& column) {
+    CompleteDatePhrases(column, column.Text().isEmpty() ? QChar() : column.Text().front());
+}
+
+/// Phrases begin with a letter. A typed date is not completed: it would get the time of some
+/// record.
+void FilterEditing::CompleteDatePhrases(GridColumn& column, QChar firstTyped) {
+    if (column.DataField() == u"Value")
+        column.SetCompleteWhileTyping(firstTyped.isLetter() && IsDateFieldType(FieldType()));
+}
+
+/// Values are read only when their list is opened or searched, which takes long in a large table.
+void FilterEditing::ListWanted(GridColumn& column, const QString&, bool) {
+    if (column.DataField() == u"Value" && !std::exchange(m_valuesRead, true))
         FillFilterValueList(m_conditions, Table());
 }
 
@@ -271,7 +293,9 @@ void FilterEditing::FetchCellStyle(GridColumn&, const QVariant& bookmark, GridSt
 }
 
 void FilterEditing::FetchCellTips(GridColumn& column, int screenRow, QString& text, bool) {
-    if (screenRow < 0 || column.DataField() != u"Op" || !text.endsWith(u"LIKE"))
+    if (screenRow < 0)
+        return SetGridCellTip(column, GridControl::Place::Header, text);
+    if (column.DataField() != u"Op" || !text.endsWith(u"LIKE"))
         return;
     text =
         u"?  один любой знак: К?т – Кот, Кит\n"

@@ -34,6 +34,8 @@ Q_SIGNALS:
 private:
     void NewRow(GridControl&) override;
     void BeforeColEdit(GridColumn& column, QChar key, bool& cancel) override;
+    void Change(GridColumn& column) override;
+    void ListWanted(GridColumn& column, const QString& text, bool beginning) override;
     void AfterColUpdate(GridColumn& column) override;
     void BeforeUpdate(GridControl&, bool& cancel) override;
     void AfterUpdate(GridControl&) override { TellLater(); }
@@ -51,11 +53,13 @@ private:
 
     FilteredTable Table() const;
     GridColumn& Column(const QString& field) const;
+    int FieldType() const;
     void SetUpColumns();
     void FitToField();
     void FillEmptyCells();
     void GoOnFrom(const GridColumn& column);
     void SetUpValueCell();
+    void CompleteDatePhrases(GridColumn& column, QChar firstTyped);
     void TellLater();
     Recordset& Drawn(const QVariant& bookmark);
 
@@ -65,4 +69,5 @@ private:
     /// Rows for the looks of the others: its current row is never the user's.
     std::unique_ptr<Recordset> m_drawn;
     bool m_tells = false;
+    bool m_valuesRead = false;  ///< The list of values has been read since the cell was opened.
 };

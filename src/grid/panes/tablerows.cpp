@@ -4,7 +4,11 @@
 #include "grid/columns/columnstate.h"
 #include "grid/columns/layoutstore.h"
 #include "grid/columns/sortmarks.h"
+#include "ui/controls/value.h"
 #include "ui/grid/gridcontrol.h"
+#include "ui/looks/colours.h"
+#include "util/values/number.h"
+#include "util/values/value.h"
 
 #include <QGuiApplication>
 
@@ -21,11 +25,14 @@ void TableRows::HeadClick(GridColumn& column) {
     if (!column.HeadSort() || !Commit())
         return;
     const QString field = column.DataField();
-    if (!QGuiApplication::keyboardModifiers().testFlag(Qt::ShiftModifier)) {
+    if (!QGuiApplication::keyboardModifiers().testAnyFlags(Qt::ShiftModifier | Qt::ControlModifier |
+                                                           Qt::AltModifier)) {
         m_addedLevels.reset();
         ApplySort(SortToText(SortByField(PresentSort(), field)));
         return;
     }
+    // The release of the key applies the levels, so the grid must get it.
+    SetFocusSafe(&column.Grid());
     m_addedLevels =
         AddSortLevel(m_addedLevels.value_or(PresentSort()), field, !m_addedLevels.has_value());
     ShowSort(column.Grid(), *m_addedLevels);
@@ -61,10 +68,21 @@ void TableRows::FetchRowStyle(GridControl& grid, const QVariant& bookmark, GridS
     const bool marksRow = grid.GetMarqueeStyle() == GridControl::FloatingEditor;
     if ((m_colourRules.empty() && !marksRow) || !grid.DataSource())
         return;
+    style.Add(ApplyColorizeRools(grid, m_colourRules, Drawn(grid, bookmark)));
+}
+
+/// Only the column "ColorExample" asks for this. Its cells show their colour and hide its number.
+void TableRows::FetchCellStyle(GridColumn& column, const QVariant& bookmark, GridStyle& style) {
+    const QVariant value = Drawn(column.Grid(), bookmark).Fields(column.DataField()).Value();
+    if (const std::optional<double> number = Values::ReadNumber(Values::ToText(value)))
+        style.backColor = style.foreColor = ToColor(qint64(*number));
+}
+
+Recordset& TableRows::Drawn(const GridControl& grid, const QVariant& bookmark) {
     if (!m_drawn)
         m_drawn = grid.DataSource()->Clone();
     m_drawn->SetBookmark(bookmark);
-    style.Add(ApplyColorizeRools(grid, m_colourRules, *m_drawn));
+    return *m_drawn;
 }
 
 /// Passwords are seen only where they are typed.

@@ -24,6 +24,7 @@ public:
     void ColMove(GridColumn& column, int order, bool& cancel) override;
     void PostEvent(GridControl& grid, int message) override;
     void FetchRowStyle(GridControl& grid, const QVariant& bookmark, GridStyle& style) override;
+    void FetchCellStyle(GridColumn& column, const QVariant& bookmark, GridStyle& style) override;
     void FormatText(GridColumn& column, QString& text, const QVariant& bookmark) override;
     void FetchCellTips(GridColumn& column, int line, QString& text, bool isWhole) override;
 
@@ -40,6 +41,8 @@ protected:
     QPoint Pointer() const { return m_pointer; }
 
 private:
+    Recordset& Drawn(const GridControl& grid, const QVariant& bookmark);
+
     ColourRules m_colourRules;
     std::optional<Sort> m_addedLevels;
     /// Rows for the looks of the others: its current row is never the user's.

@@ -244,7 +244,8 @@ bool MyGrid::PreviewKey(QKeyEvent& event) {
 }
 
 void MyGrid::keyReleaseEvent(QKeyEvent* event) {
-    if (event->key() == Qt::Key_Shift) {
+    const int key = event->key();
+    if (key == Qt::Key_Shift || key == Qt::Key_Control || key == Qt::Key_Alt) {
         d->ApplyAddedLevels();
         d->subTables->ApplyAddedLevels();
     }

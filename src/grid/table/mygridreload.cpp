@@ -62,6 +62,8 @@ bool MyGrid::Refresh(const GridReload& reload) {
     // Whatever is told lets events run, and they may close the table.
     if (!done || !d->table.IsOpen())
         return false;
+    if (!ChooseMode())
+        d->filters->Save();
     // The start shows its window only when the rows are there.
     d->restWaits = Host::Installed().IsStarting() && !isVisible();
     if (d->restWaits)
@@ -227,6 +229,7 @@ std::shared_ptr<Recordset> MyGrid::Private::ReadWithoutWhatFails(const CurrentEr
         if (!OpenRecordset(*rows, retry.Sql()))
             continue;
         table.query = retry;
+        filters->SetSql(retry.Sql());
         owner.UpdateGridSort(*grdMain, {});
         Messages::Installed().ShowStatus(u"ОШИБКА: "_s + first.description, 1.5);
         Messages::Installed().ShowStatus(u"Отключаем сортировку..."_s, 0.5);
@@ -290,7 +293,11 @@ bool MyGrid::Private::GoToNewRecord(int id) {
     if (!state.tree || tree->IsAllChosen())
         return true;
     tree->ChooseAll();
-    return ReadTable({.goToId = id});
+    if (!ReadTable({.goToId = id}))
+        return false;
+    // The new record may have a value that the tree has no branch for yet.
+    tree->Refresh();
+    return true;
 }
 
 void MyGrid::Private::ShowError(const DbError& error) {

@@ -69,6 +69,18 @@ TEST_F(EditedTable, KeepsADateWhenSomethingElseIsTyped) {
     EXPECT_FALSE(Value(u"SELECT Born FROM tblMain"_s).isNull());
 }
 
+TEST_F(EditedTable, GivesAWebAddressASchemeOnlyWhenItHasNone) {
+    db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Анна')"_s);
+    db.UpdateLinkButton(u"tblMain"_s, u"City"_s, 2);
+    Open(u"tblMain"_s);
+    const std::pair<QString, QString> cases[] = {{u"ftp://a"_s, u"ftp://a"_s},
+                                                 {u"a:80/?b=c://d"_s, u"http://a:80/?b=c://d"_s}};
+    for (const auto& [typed, stored] : cases) {
+        EXPECT_TRUE(Type(u"City"_s, typed) && grid.CommitPending());
+        EXPECT_EQ(Value(u"SELECT City FROM tblMain"_s), stored);
+    }
+}
+
 TEST_F(EditedTable, KeepsPasswordsFromReaders) {
     db.Con().Execute(u"ALTER TABLE tblUsers ADD COLUMN UserPassword TEXT(255)"_s);
     Open(u"tblUsers"_s);

@@ -10,6 +10,7 @@
 #include <QApplication>
 #include <QFile>
 #include <QLabel>
+#include <QToolTip>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -290,6 +291,24 @@ TEST_F(ShownFilters, FindTheRowOfACellHoweverItIsFormatted) {
                   u"Вера"_s)
             << qPrintable(bar->FullString());
     }
+}
+
+TEST_F(ShownFilters, CompleteADatePhraseButNoDate) {
+    const std::pair<QString, QString> cases[] = {{u"'прошлый' Enter"_s, u"Прошлый месяц"_s},
+                                                 {u"F2 'вч' Enter"_s, u"Вчера"_s},
+                                                 {u"'05.03' Enter"_s, u"05.03"_s}};
+    for (const auto& [keys, value] : cases) {
+        bar->SetFullString(u"|-1|И||Born|=||"_s);
+        user.Keys(u"Home End "_s + keys);
+        EXPECT_EQ(bar->FullString(), u"|-1|И||Born|=|%1|"_s.arg(value));
+    }
+}
+
+TEST_F(ShownFilters, ExplainTheirHeadings) {
+    bar->Grid().SetTipDelay(0);
+    user.Hover(HeadingOf(bar->Grid(), u"Value"_s));
+    Settle();
+    EXPECT_TRUE(QToolTip::text().contains(u"точка с запятой"));
 }
 
 TEST_F(ShownFilters, OfferWhatSuitsTheField) {

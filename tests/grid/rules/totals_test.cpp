@@ -99,10 +99,8 @@ TEST_F(ShownTotals, GiveFormulasTheirNumbersAndNotTheirLooks) {
         u"Full Price|Сумма\rFull Price|Минимальное значение\rID|Среднее арифметическое\r"
         u"Born|Общее количество\rName|Формула: "_s;
     const std::pair<QString, QString> cases[] = {
-        {u"[Full Price_Footer] * 2"_s, u"462"_s},
-        {u"[ID_Footer] * 2"_s, u"3"_s},
-        {u"[Born_Footer] + 1"_s, u"2"_s},
-        {u"[Full Price] ^ 2"_s, u"9"_s},
+        {u"[Full Price_Footer] * 2"_s, u"462"_s}, {u"[ID_Footer] * 2"_s, u"3"_s},
+        {u"[Born_Footer] + 1"_s, u"2"_s},         {u"[Full Price] ^ 2"_s, u"9"_s},
         {u"-[Full Price]^2"_s, u"-9"_s},
     };
     for (const auto& [formula, result] : cases) {

@@ -334,6 +334,52 @@ TEST_F(ShownTable, IsSortedByHeadingsClickedWithShift) {
     QCoreApplication::processEvents();
 }
 
+TEST_F(ShownTable, TakesSortLevelsWithCtrlOrAltToo) {
+    grid.OpenGrid();
+    for (const auto& [key, modifier] : {std::pair(Qt::Key_Control, Qt::ControlModifier),
+                                        std::pair(Qt::Key_Alt, Qt::AltModifier)}) {
+        grid.DoSort(grid.MainGrid(), {});
+        user.Hold(key);
+        for (const QString& field : {u"City"_s, u"Name"_s})
+            user.Click(HeadingOf(grid.MainGrid(), field), modifier);
+        user.Release(key);
+        EXPECT_EQ(Shown(u"Name"_s), u"Борис, Вера, Анна");
+    }
+}
+
+TEST_F(ShownTable, PaintsAColourExampleInItsColour) {
+    db.Con().Execute(u"ALTER TABLE tblMain ADD COLUMN ColorExample TEXT(20)"_s);
+    db.Con().Execute(u"UPDATE tblMain SET ColorExample = '255' WHERE ID = 1"_s);
+    grid.SetDbTable(u"tblMain"_s);
+    grid.OpenGrid();
+    const auto colourOf = [&](int row) {
+        const Spot cell = CellOf(grid.MainGrid(), row, u"ColorExample"_s);
+        return cell.widget->grab().toImage().pixelColor(cell.point);
+    };
+    EXPECT_EQ(colourOf(0), QColor(Qt::red));
+    EXPECT_EQ(colourOf(1), grid.palette().color(QPalette::Base));
+}
+
+TEST_F(ShownTable, StoresItsFiltersWithEachReload) {
+    grid.OpenGrid();
+    const QString filters = u"|-1|И||City|=|Ржев|"_s;
+    grid.SetFiltersFullString(filters);
+    grid.Refresh();
+    EXPECT_EQ(Stored(u"1.qdfMain.Filters"_s), filters);
+}
+
+TEST_F(ShownTable, GetsABranchForARecordAddedOutsideTheChosenOne) {
+    Set(u"qdfMain.TreeLevels"_s, u"City|Ascending|FromTable"_s);
+    Set(u"1.qdfMain.TreeVisible"_s, u"1"_s);
+    grid.OpenGrid();
+    TreeBox& tree = grid.Tree().Tree();
+    tree.setCurrentItem(tree.topLevelItem(0)->child(0));
+    db.Con().Execute(u"INSERT INTO tblMain (Name, City) VALUES ('Глеб', 'Тверь')"_s);
+    grid.Refresh({.goToId = 4});
+    EXPECT_EQ(Current(u"Name"_s), u"Глеб");
+    EXPECT_EQ(tree.topLevelItem(0)->childCount(), 3);
+}
+
 TEST_F(ShownTable, RunsWhatIsTypedInPlaceOfItsQuery) {
     Set(u"1.qdfMain.GridSort"_s, u"Name DESC"_s);
     grid.OpenGrid();
