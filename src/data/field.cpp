@@ -41,6 +41,22 @@ QVariant Field::OriginalValue() const {
     return m_recordset->d->OriginalValue(m_index);
 }
 
+bool Field::IsAssigned() const {
+    return m_recordset->d->pending.changes.contains(m_index);
+}
+
+bool Field::IsChanged() const {
+    return m_recordset->d->IsChanged(m_index);
+}
+
+void Field::MarkAutomatic() {
+    m_recordset->d->pending.automatic.insert(m_index);
+}
+
+bool Field::IsAutomatic() const {
+    return m_recordset->d->pending.automatic.contains(m_index);
+}
+
 QVariant Field::Property(const QString& name) const {
     if (name == u"ISAUTOINCREMENT")
         return Column().counter;

@@ -13,6 +13,8 @@ public:
     QString Name() const;
     int Type() const;
     int DefinedSize() const;
+    /// Returns the column's description, with the table and field that it shows.
+    Jet::ResultColumn Column() const;
 
     /// Empty without a current row.
     QVariant Value() const;
@@ -23,6 +25,14 @@ public:
     void Show(const QVariant& value);
     /// As read from the database, through any number of assignments; for a new row Null.
     QVariant OriginalValue() const;
+    /// Returns whether the pending row was given a value here, be it the same one or Null.
+    bool IsAssigned() const;
+    /// Returns whether saving the pending row would store another value here.
+    bool IsChanged() const;
+    /// Notes that the pending value comes from the program, like a default, and not from the user.
+    /// The next `SetValue` and the end of the edit remove the note.
+    void MarkAutomatic();
+    bool IsAutomatic() const;
 
     /// "ISAUTOINCREMENT" (a bool), "BASETABLENAME" and "BASECOLUMNNAME" (empty for calculated
     /// fields); Empty for any other name.
@@ -43,7 +53,6 @@ private:
     friend class Recordset;
     Field(Recordset* recordset, int index) : m_recordset(recordset), m_index(index) {}
 
-    Jet::ResultColumn Column() const;
     /// Another row, or another edit of this one: pieces begin anew.
     void StartPieces();
 

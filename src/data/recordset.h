@@ -16,6 +16,9 @@ public:
     virtual ~RecordsetGuard() = default;
     /// Asked before anything that would leave that row; on no, nothing happens.
     virtual bool MayLeaveRow() = 0;
+    /// Called inside the transaction of each save to a database, before the row is written. The row
+    /// has just been read anew, so `OriginalValue` returns what is stored. An error stops the save.
+    virtual void WritingRow() {}
     /// Called inside the transaction of each save, when the row is written and the key of a new one
     /// can be read, while `OriginalValue` still tells the old values. An error undoes the save, and
     /// the row stays in edit.
@@ -124,6 +127,9 @@ public:
     QVariant ValueAt(qint64 position, int field) const;
     QVariant BookmarkAt(qint64 position) const;
 
+    /// Reads the current row anew, so that it shows what other users have saved. Values that were
+    /// changed here and not yet saved stay. Throws `RowGone` when the row has been deleted.
+    void Resync();
     void AddNew();
     void Update();
     void CancelUpdate();

@@ -39,6 +39,17 @@ void Recordset::SetGuard(RecordsetGuard* guard) {
     d->guard = guard;
 }
 
+void Recordset::Resync() {
+    if (d->isSaving)
+        throw DbError::Reentrance();
+    if (!d->IsOpen() || d->pending.mode == NewRow || !d->order.HasRow(d->place))
+        return;
+    const bool isThere = d->ReadAnew();
+    Q_EMIT RowChanged(AbsolutePosition());
+    if (!isThere)
+        throw DbError::RowGone();
+}
+
 void Recordset::AddNew() {
     if (!Updatable())
         throw DbError::ReadOnly();
@@ -106,26 +117,29 @@ void Recordset::Private::Save() {
         throw DbError(DbError::Kind::Other, u"База данных закрыта, запись не сохранена."_s);
     const std::shared_ptr<RowStore> store = rows;
     const bool isNew = pending.mode == NewRow;
-    // A failed save leaves the edit as it was.
-    RowChanges changes = pending.changes;
-    if (!isNew) {
-        std::erase_if(changes, [&](const auto& change) {
-            return IsSame(change.second, store->Value(pending.read, change.first));
-        });
-    }
+    ForgetUnchanged();
+    // Copies, because the guard may look at the edit, and a failed save must leave it pending.
+    const RowChanges changes = pending.changes;
+    const PackedRow read = pending.read;
     quint32 row = isNew ? 0 : order.Row(place);
     if (isNew || !changes.empty()) {
         const QScopedValueRollback saving(isSaving, true);
         const auto forget = qScopeGuard([this] { pending.written.reset(); });
-        const auto written = [this](const PackedRow& now) {
+        const auto before = [this, isNew] {
+            if (guard && !isNew && !ReadAnew())
+                throw DbError::RowGone();
+            if (guard)
+                guard->WritingRow();
+        };
+        const auto after = [this](const PackedRow& now) {
             pending.written = now;
             if (guard)
                 guard->RowWritten();
         };
         if (isNew)
-            row = store->Add(changes, written);
+            row = store->Add(changes, {before, after});
         else
-            store->Save(row, pending.read, changes, written);
+            store->Save(row, read, changes, {before, after});
     }
     if (isNew) {
         order.Append(row);
@@ -136,6 +150,26 @@ void Recordset::Private::Save() {
     store->Tell(isNew ? RowEvent::Added : RowEvent::Changed, row);
     if (isNew && stay == stayed)
         Q_EMIT q->CurrentRowChanged(Unknown, Position());
+}
+
+void Recordset::Private::ForgetUnchanged() {
+    if (pending.mode != EditInProgress)
+        return;
+    std::erase_if(pending.changes, [&](const auto& change) {
+        return IsSame(change.second, rows->Value(pending.read, change.first));
+    });
+}
+
+bool Recordset::Private::ReadAnew() {
+    const PackedRow now = rows->ReadAnew(order.Row(place));
+    if (now.IsGone())
+        return false;
+    if (pending.mode == EditInProgress) {
+        // A value that was merely set again would otherwise overwrite the other user's.
+        ForgetUnchanged();
+        pending.read = now;
+    }
+    return true;
 }
 
 void Recordset::Private::EndEdit() {
@@ -155,6 +189,11 @@ bool Recordset::Private::IsWritable(int column) const {
         return rows->IsWritable(column, pending.read);
     const PackedRow row = RowAt(place);
     return !row.IsGone() && rows->IsWritable(column, row);
+}
+
+bool Recordset::Private::IsChanged(int column) const {
+    const auto change = pending.changes.find(column);
+    return change != pending.changes.end() && !IsSame(change->second, OriginalValue(column));
 }
 
 QVariant Recordset::Private::Value(int column) const {
@@ -200,6 +239,7 @@ void Recordset::Private::SetValue(int column, const QVariant& value) {
         throw DbError::ReadOnly(u"Поле '%1' изменить нельзя."_s.arg(Columns()[column].name));
     pending.changes[column] = rows->ToField(column, value);
     pending.shown.erase(column);
+    pending.automatic.erase(column);
     pending.read = read;
     if (pending.mode == NoEdit)
         pending.mode = EditInProgress;

@@ -6,6 +6,7 @@
 
 #include <memory>
 #include <optional>
+#include <set>
 #include <vector>
 
 /// What stands behind a recordset: shared rows, its own order of them and place among them, and the
@@ -29,6 +30,7 @@ struct Recordset::Private final : RowViewer {
         Edit mode = NoEdit;
         PackedRow read;  ///< as it was when the edit began; gone for a new row
         RowChanges changes;
+        std::set<int> automatic;           ///< see `Field::MarkAutomatic`
         RowChanges shown;                  ///< only looked at
         std::optional<PackedRow> written;  ///< the new values while the save can still fail
     };
@@ -62,11 +64,15 @@ struct Recordset::Private final : RowViewer {
     /// on a closed recordset.
     bool Settle();
     void Save();
+    void ForgetUnchanged();
+    /// Returns false when the row is gone. Emits no signal.
+    bool ReadAnew();
     void EndEdit();
     PackedRow RowAt(qint64 at) const;
 
     // For the fields.
     bool IsWritable(int column) const;
+    bool IsChanged(int column) const;
     QVariant Value(int column) const;
     QVariant OriginalValue(int column) const;
     void SetValue(int column, const QVariant& value);

@@ -32,6 +32,12 @@ PackedRow KeysetRows::Row(quint32 row, const Neighbours& neighbours) {
     return wanted;
 }
 
+PackedRow KeysetRows::ReadAnew(quint32 row) {
+    const PackedRow read = m_reader.Rows(m_keys, {row}).front();
+    Keep(row, read);
+    return read;
+}
+
 void KeysetRows::Keep(quint32 row, const PackedRow& read) {
     const qsizetype overhead = 100;
     m_kept.insert(row, new KeptRow{read, m_reader.GetConnection().Changes()},
@@ -134,23 +140,24 @@ QVariant KeysetRows::ToField(int column, const QVariant& value) const {
 }
 
 void KeysetRows::Save(quint32 row, const PackedRow& read, const RowChanges& changes,
-                      const Written& written) {
+                      const SaveHooks& hooks) {
     std::map<int, RowWriter::Values> bySource;
     for (const auto& [column, value] : changes)
         bySource[Columns()[column].source].emplace_back(Columns()[column].field, value);
 
     Transaction transaction(m_reader.GetConnection());
+    hooks.before();
     for (const auto& [source, values] : bySource) {
         const Jet::SourceTable& table = m_reader.Selection().sources[source];
         m_writer.Update(table.name, table.key, m_reader.SourceKey(read, source).value(), values);
     }
     const PackedRow saved = m_reader.Rows(m_keys, {row}).front();
-    written(saved);
+    hooks.after(saved);
     transaction.Commit();
     Keep(row, saved);
 }
 
-quint32 KeysetRows::Add(const RowChanges& changes, const Written& written) {
+quint32 KeysetRows::Add(const RowChanges& changes, const SaveHooks& hooks) {
     const Jet::SourceTable& table = m_reader.Selection().sources.front();
     if (table.determined)
         throw DbError::ReadOnly();
@@ -162,6 +169,7 @@ quint32 KeysetRows::Add(const RowChanges& changes, const Written& written) {
     qint64 identity = 0;
     const auto tellKey = qScopeGuard([&] { connection.SetIdentity(identity); });
     Transaction transaction(connection);
+    hooks.before();
     std::vector<qint64> keys(m_keys.Width(), RowKeys::none);
     keys.front() = m_writer.Insert(table.name, values);
     const auto& columns = connection.CurrentSchema().FindTable(table.name)->columns;
@@ -171,7 +179,7 @@ quint32 KeysetRows::Add(const RowChanges& changes, const Written& written) {
     RowKeys added(m_keys.Width());
     added.Append(keys);
     const PackedRow saved = m_reader.Rows(added, {0}).front();
-    written(saved);
+    hooks.after(saved);
     transaction.Commit();
     identity = given;
     m_keys.Append(keys);

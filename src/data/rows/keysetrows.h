@@ -17,6 +17,7 @@ public:
     bool IsAlive() const override { return m_reader.IsAlive(); }
     quint32 Size() override { return m_keys.Size(); }
     PackedRow Row(quint32 row, const Neighbours& neighbours) override;
+    PackedRow ReadAnew(quint32 row) override;
     QVariant Value(const PackedRow& row, int column) override;
 
     QString Bookmark(quint32 row) override;
@@ -28,8 +29,8 @@ public:
     bool IsWritable(int column, const PackedRow& row) const override;
     QVariant ToField(int column, const QVariant& value) const override;
     void Save(quint32 row, const PackedRow& read, const RowChanges& changes,
-              const Written& written) override;
-    quint32 Add(const RowChanges& changes, const Written& written) override;
+              const SaveHooks& hooks) override;
+    quint32 Add(const RowChanges& changes, const SaveHooks& hooks) override;
     void Delete(quint32 row) override;
 
 private:

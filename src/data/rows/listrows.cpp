@@ -16,17 +16,17 @@ PackedRow ListRows::Changed(const PackedRow& row, const RowChanges& changes) con
 }
 
 void ListRows::Save(quint32 row, const PackedRow&, const RowChanges& changes,
-                    const Written& written) {
+                    const SaveHooks& hooks) {
     if (m_rows[row].IsGone())
         throw DbError::RowGone();
     const PackedRow changed = Changed(m_rows[row], changes);
-    written(changed);
+    hooks.after(changed);
     m_rows[row] = changed;
 }
 
-quint32 ListRows::Add(const RowChanges& changes, const Written& written) {
+quint32 ListRows::Add(const RowChanges& changes, const SaveHooks& hooks) {
     const PackedRow added = Changed({}, changes);
-    written(added);
+    hooks.after(added);
     m_rows.push_back(added);
     return quint32(m_rows.size() - 1);
 }

@@ -16,8 +16,8 @@ public:
     bool IsUpdatable() const override { return true; }
     bool IsWritable(int, const PackedRow&) const override { return true; }
     void Save(quint32 row, const PackedRow& read, const RowChanges& changes,
-              const Written& written) override;
-    quint32 Add(const RowChanges& changes, const Written& written) override;
+              const SaveHooks& hooks) override;
+    quint32 Add(const RowChanges& changes, const SaveHooks& hooks) override;
     void Delete(quint32 row) override;
 
 private:

@@ -92,11 +92,11 @@ QVariant RowStore::ToField(int column, const QVariant& value) const {
     return *converted;
 }
 
-void RowStore::Save(quint32, const PackedRow&, const RowChanges&, const Written&) {
+void RowStore::Save(quint32, const PackedRow&, const RowChanges&, const SaveHooks&) {
     throw DbError::ReadOnly();
 }
 
-quint32 RowStore::Add(const RowChanges&, const Written&) {
+quint32 RowStore::Add(const RowChanges&, const SaveHooks&) {
     throw DbError::ReadOnly();
 }
 

@@ -50,6 +50,8 @@ public:
     /// Tells the rows that will probably be looked at next, the wanted one among them.
     using Neighbours = std::function<std::vector<quint32>()>;
     virtual PackedRow Row(quint32 row, const Neighbours& neighbours = {}) = 0;
+    /// Returns the row as it is stored now, bypassing any cache.
+    virtual PackedRow ReadAnew(quint32 row) { return Row(row); }
     /// A value of such a row; pictures are read from the file only here.
     virtual QVariant Value(const PackedRow& row, int column);
 
@@ -70,13 +72,16 @@ public:
     /// The value as the field will hold it; raises when it can't.
     virtual QVariant ToField(int column, const QVariant& value) const;
 
-    /// Told the values as they are now while the save can still fail. An error undoes the save.
-    using Written = std::function<void(const PackedRow&)>;
+    /// Called inside the transaction of a save. An error in either undoes the save.
+    struct SaveHooks {
+        std::function<void()> before;  ///< Not called for rows in memory.
+        std::function<void(const PackedRow& written)> after;
+    };
     /// `read`: the row as it was when its editing began.
     virtual void Save(quint32 row, const PackedRow& read, const RowChanges& changes,
-                      const Written& written);
+                      const SaveHooks& hooks);
     /// The number of the new row.
-    virtual quint32 Add(const RowChanges& changes, const Written& written);
+    virtual quint32 Add(const RowChanges& changes, const SaveHooks& hooks);
     virtual void Delete(quint32 row);
 
     void Attach(RowViewer* viewer) { m_viewers.push_back(viewer); }

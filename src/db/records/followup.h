@@ -5,16 +5,27 @@
 
 class TableSettings;
 
-/// What followed the write of one record inside its transaction, and what is left to do after the
+/// What followed the write of a record inside its transaction, and what is left to do after the
 /// commit. Drop it when the transaction fails.
 struct FollowUp {
+    /// The fields of the record that got another value, by the names that the user's view has.
+    QStringList changedFields;
+    /// The lookup tables that got a new row. Those that triggers wrote are in `triggers`.
+    QStringList extendedTables;
     TriggerRun triggers;
     /// A value was added to a field's own list, so the table's settings must be read again.
     bool listsChanged = false;
+    /// One sentence for the user about each history entry or list addition that was not written.
+    QStringList failures;
+
+    /// Adds the follow-up of another record of the same transaction, so that a failure that they
+    /// share is reported once.
+    void Append(const FollowUp& other);
 };
 
 /// Writes the history, adds typed values to their lists and runs the triggers. Call it inside the
-/// transaction, when the record is written and `change` has its key.
+/// transaction, when the record is written and `change` has its key. A step that fails does not
+/// undo the record; `FinishFollowUp` reports it.
 FollowUp RunFollowUp(const RecordChange& change, const TableSettings& settings);
 
 /// Renames and opens files and shows what failed. Call it after the commit. Returns true when

@@ -1,7 +1,8 @@
 #include "db/records/history.h"
 
 #include "db/cdb.h"
-#include "db/statements.h"
+#include "db/records/confidential.h"
+#include "db/tables/fields.h"
 #include "sql/dateliterals.h"
 #include "util/text/quote.h"
 #include "util/values/clock.h"
@@ -9,36 +10,50 @@
 
 using namespace Qt::StringLiterals;
 
-bool AddUpdateHistoryRecord(const UpdateHistoryRecord& record) {
-    constexpr int columnSize = 255;
-    const QChar quote = DateQuote(CDb::Instance().DbEngine());
-    QStringList values = {ToSqlDateTimeLiteral(Values::Now(), quote, true)};
-    for (const QString& text : {record.table, record.field, record.oldValue, record.newValue})
-        values += QuoteValue(text.left(columnSize));
-    values += {QString::number(record.key), QString::number(record.userId)};
-    return bool(
-        ExecuteSql(u"INSERT INTO tblUpdatesHistory (UpdateTime, TableName, FieldName, OldValue, "
-                   u"NewValue, KeyFieldID, UserID) VALUES ("_s +
-                   values.join(u", ") + u')'));
+namespace {
+
+QString ShownValue(const RecordChange& change, const QString& field, const QVariant& value) {
+    return IsConfidentialField(change.table, field) ? maskedValue : Values::ToText(value);
 }
 
-bool WriteUpdateHistory(const RecordChange& change) {
+}  // namespace
+
+void AddUpdateHistoryRecord(const UpdateHistoryRecord& record) {
+    constexpr int columnSize = 255;
+    CDb& db = CDb::Instance();
+    QStringList values = {ToSqlDateTimeLiteral(Values::Now(), DateQuote(db.DbEngine()), true)};
+    for (const QString& text : {record.table, record.field, record.oldValue, record.newValue})
+        values += QuoteValue(text.left(columnSize));
+    values += {ToDbLiteral(record.key, Ado::Integer, u"NULL"), QString::number(record.userId)};
+    db.Con().Execute(
+        u"INSERT INTO tblUpdatesHistory (UpdateTime, TableName, FieldName, OldValue, "
+        u"NewValue, KeyFieldID, UserID) VALUES ("_s +
+        values.join(u", ") + u')');
+}
+
+void WriteUpdateHistory(const RecordChange& change) {
     const CDb& db = CDb::Instance();
     if (!db.UpdatesHistoryOn())
-        return true;
-    UpdateHistoryRecord record{.table = change.baseTable, .key = change.key, .userId = db.UserID()};
+        return;
+    const bool isNumbered = Ado::IsWhole(GetFieldType(change.table, change.keyField).type);
+    UpdateHistoryRecord record{.table = change.baseTable,
+                               .key = isNumbered ? change.key : QVariant(),
+                               .userId = db.UserID()};
     if (change.isNew) {
         record.field = change.keyField;
         record.oldValue = u"<new>"_s;
-        record.newValue = QString::number(change.key);
+        record.newValue = ShownValue(change, change.keyField, change.key);
         return AddUpdateHistoryRecord(record);
     }
-    bool written = true;
+    // The history's key column holds whole numbers only, so any other key goes before the value.
+    QString prefix;
+    if (!isNumbered && Values::HasValue(change.key))
+        prefix =
+            u"(%1=%2) "_s.arg(change.keyField, ShownValue(change, change.keyField, change.key));
     for (const RecordChange::FieldChange& field : change.fields) {
         record.field = field.field;
-        record.oldValue = Values::ToText(field.oldValue);
-        record.newValue = Values::ToText(field.newValue);
-        written &= AddUpdateHistoryRecord(record);
+        record.oldValue = ShownValue(change, field.field, field.oldValue);
+        record.newValue = prefix + ShownValue(change, field.field, field.newValue);
+        AddUpdateHistoryRecord(record);
     }
-    return written;
 }

@@ -9,11 +9,13 @@ struct UpdateHistoryRecord {
     QString field;
     QString oldValue;
     QString newValue;
-    qint64 key = 0;
+    QVariant key = {};  ///< A whole number or Null.
     int userId = 1;
 };
-/// Always writes; long texts are cut to what the table holds. False when it failed.
-bool AddUpdateHistoryRecord(const UpdateHistoryRecord& record);
+/// Writes one row, also while the history is off, and cuts long texts to the size of their columns.
+/// Throws when it fails.
+void AddUpdateHistoryRecord(const UpdateHistoryRecord& record);
 
-/// One row for each changed field, or one for a new record. Nothing while the history is off.
-bool WriteUpdateHistory(const RecordChange& change);
+/// Writes one row for a new record, or one for each changed field; nothing while the history is
+/// off. Of a confidential field it records only that it changed. Throws when it fails.
+void WriteUpdateHistory(const RecordChange& change);

@@ -1,9 +1,12 @@
 #include "db/records/lookupadditions.h"
 
+#include "db/currenterror.h"
 #include "db/queries/lookupsource.h"
-#include "db/statements.h"
+#include "db/records/confidential.h"
 #include "db/tables/fields.h"
+#include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
+#include "db/users/rights.h"
 #include "sql/sqlname.h"
 #include "util/values/value.h"
 
@@ -13,82 +16,95 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// One pass over the fields of a record.
+/// Adds the values of one record to their lists. Its functions throw when a value can't be added.
 class Additions {
 public:
     explicit Additions(const TableSettings& settings) : m_settings(settings) {}
 
-    /// True when the field has a list of its own, and it has changed.
-    bool Add(const QString& field, const LookupSource& source, const QString& value);
+    void Add(const QString& field, const LookupSource& source, const QString& value);
+
+    ListAdditions result;
 
 private:
-    bool AddToOwnList(const QString& field, const QString& value);
-    void AddToTable(const StoredField& offered, const QString& value);
+    void AddToOwnList(const QString& field, const QString& value);
+    void AddToTable(const QString& shownTable, const QString& shownField, const QString& value);
 
     const TableSettings& m_settings;
-    /// Values of one record that go to different fields of a table belong together there too.
+    /// Values that go to different fields of one lookup table share one new row there.
     struct AddedRow {
-        QVariant key = {};
+        qint64 key = 0;  ///< 0 in a table without a counter, where the row can't be found again.
         QStringList fields = {};
     };
-    std::map<QString, AddedRow> m_added;  ///< the last one of each table
+    std::map<QString, AddedRow> m_lastAdded;
 };
 
-bool Additions::Add(const QString& field, const LookupSource& source, const QString& value) {
+void Additions::Add(const QString& field, const LookupSource& source, const QString& value) {
     if (!source.texts.isEmpty())
-        return AddToOwnList(field, value);
-    if (source.table.isEmpty())
-        return false;
-    const QString offered = source.field.isEmpty() ? GetFirstTextField(source.table) : source.field;
-    if (const StoredField stored = GetStoredField(source.table, offered); !stored.field.isEmpty())
-        AddToTable(stored, value);
-    return false;
+        AddToOwnList(field, value);
+    else if (!source.table.isEmpty())
+        AddToTable(source.table,
+                   source.field.isEmpty() ? GetFirstTextField(source.table) : source.field, value);
 }
 
-bool Additions::AddToOwnList(const QString& field, const QString& value) {
+void Additions::AddToOwnList(const QString& field, const QString& value) {
     CDb& db = CDb::Instance();
-    // Where it stands: the view of a table shares its settings.
+    // A table and its view share their settings, so the list may be stored under either name.
     QString table = m_settings.Table();
     if (m_settings.All().Value(table + u'.' + field + u".Lookups"_s).isEmpty())
         table = PairName(table);
-    // It may have grown since the table was opened, by this very record too.
+    // The list may have grown since the table was opened.
     const QString list = db.GetLookups(table, field);
     const QString separator = list.contains(u"\r\n") ? u"\r\n"_s : u"\r"_s;
-    return !list.isEmpty() && !list.split(separator).contains(value, Qt::CaseInsensitive) &&
-           db.UpdateLookups(table, field, list + separator + value);
+    if (list.isEmpty() || list.split(separator).contains(value, Qt::CaseInsensitive))
+        return;
+    Require(db.UpdateLookups(table, field, list + separator + value));
+    result.settingsChanged = true;
 }
 
-void Additions::AddToTable(const StoredField& offered, const QString& value) {
-    const QString table = QuoteName(offered.table);
-    const QString field = QuoteName(offered.field);
-    const QString literal = ValueToSqlForField(value, offered.table, offered.field);
-    const SqlResult found =
-        ExecuteSql(u"SELECT 1 FROM %1 WHERE %2 = %3"_s.arg(table, field, literal));
-    if (!found || Values::HasValue(found.value))
+void Additions::AddToTable(const QString& shownTable, const QString& shownField,
+                           const QString& value) {
+    const StoredField stored = GetStoredField(shownTable, shownField);
+    if (stored.field.isEmpty())
         return;
-    AddedRow& added = m_added[offered.table];
-    if (Values::HasValue(added.key) && !added.fields.contains(offered.field)) {
-        ExecuteSql(u"UPDATE %1 SET %2 = %3 WHERE %4 = %5"_s.arg(
-            table, field, literal, QuoteName(GetTableFieldNames(offered.table).value(0)),
-            Values::ToText(added.key)));
-        added.fields += offered.field;
-    } else if (ExecuteSql(u"INSERT INTO %1 (%2) VALUES (%3)"_s.arg(table, field, literal))) {
-        added = {ExecuteSql(u"SELECT @@IDENTITY"_s).value, {offered.field}};
+    Connection& connection = CDb::Instance().Con();
+    const QString table = QuoteName(stored.table);
+    const QString field = QuoteName(stored.field);
+    const QString literal = ValueToSqlForField(value, stored.table, stored.field);
+    if (Values::HasValue(
+            connection.QueryValue(u"SELECT 1 FROM %1 WHERE %2 = %3"_s.arg(table, field, literal))))
+        return;
+    if (!MayAdd(shownTable) || !MayAdd(stored.table) || !MayChangeField(shownTable, shownField))
+        throw DbError::ChangeDenied();
+
+    AddedRow& added = m_lastAdded[stored.table];
+    if (added.key != 0 && !added.fields.contains(stored.field)) {
+        connection.Execute(u"UPDATE %1 SET %2 = %3 WHERE %4"_s.arg(
+            table, field, literal, KeyCondition(stored.table, added.key)));
+        added.fields += stored.field;
+    } else {
+        connection.Execute(u"INSERT INTO %1 (%2) VALUES (%3)"_s.arg(table, field, literal));
+        added = {connection.Identity(), {stored.field}};
+        result.writtenTables += stored.table;
     }
 }
 
 }  // namespace
 
-bool AddIntoLookupList(const RecordChange& change, const TableSettings& settings) {
+ListAdditions AddIntoLookupList(const RecordChange& change, const TableSettings& settings) {
     Additions additions(settings);
-    bool changed = false;
     for (const RecordChange::FieldChange& each : change.fields) {
         const QString text = Values::ToText(each.newValue).trimmed();
         if (text.isEmpty() || !settings.IsFieldOn(each.field, u"AddIntoList"_s))
             continue;
         const LookupSource source = LookupSource::Of(each.field, settings);
-        for (const QString& value : source.multiple ? text.split(u", "_s) : QStringList{text})
-            changed = additions.Add(each.field, source, value) || changed;
+        try {
+            for (const QString& value : source.multiple ? text.split(u", "_s) : QStringList{text})
+                additions.Add(each.field, source, value);
+        } catch (const DbError& error) {
+            additions.result.failures += u"Значение не добавлено в список поля \"%1\". %2"_s.arg(
+                CaptionOf(change.table, each.field),
+                WithoutSecret(error, change.table, each.field).Text());
+        }
     }
-    return changed;
+    return additions.result;
 }

@@ -7,10 +7,7 @@
 
 #include <vector>
 
-/// What one save does to one record. Grids and record forms collect it before they write, since the
-/// written row also shows what other users changed; inside the transaction of the write, when a new
-/// record has its key, `WriteUpdateHistory` and `RunTriggers` carry it out. Drop it when the write
-/// fails.
+/// What one save does to one record. The history, the lookup lists and the triggers work from it.
 struct RecordChange {
     struct FieldChange {
         QString field;
@@ -18,21 +15,18 @@ struct RecordChange {
         QVariant newValue;
     };
 
-    QString table;      ///< the table or view that was shown
-    QString baseTable;  ///< the one that holds the record
-    QString keyField;
-    qint64 key = 0;
+    QString table;      ///< The table or view that the user works with.
+    QString baseTable;  ///< The table that stores the record.
+    QString keyField;   ///< See `KeyFieldOf`; empty when the rows do not show the key.
+    QVariant key = {};
     bool isNew = false;
-    std::vector<FieldChange> fields = {};  ///< only those that change, in their order
+    std::vector<FieldChange> fields = {};  ///< Only those whose value changes.
+    /// The row as it was written. Triggers read it when the key does not single out the record.
+    std::vector<ViewField> written = {};
 
-    /// Takes a field in unless its value stays or it holds pictures or calculated values. Null
-    /// counts as an empty text, and as No. Of a password only that it changed.
+    /// Adds the field unless its value stays the same. Null counts as an empty text and as No. Of a
+    /// password only the fact of the change is kept.
     void Add(const QString& field, const QVariant& oldValue, const QVariant& newValue);
-    /// Nothing when the field stays.
+    /// Returns null when the field does not change.
     const FieldChange* Find(const QString& field) const;
 };
-
-/// The pending row of a grid.
-RecordChange GetRecordChange(const RecordView& grid);
-/// The current row's key; 0 unless the first field is one.
-qint64 GetRecordKey(Recordset& rows);

@@ -5,55 +5,66 @@
 #include "db/formulas/fieldreferences.h"
 #include "db/formulas/subselects.h"
 #include "db/host.h"
+#include "db/records/confidential.h"
 #include "db/rows/fieldtexts.h"
 #include "db/rows/formstate.h"
 #include "db/statements.h"
-#include "db/tables/fields.h"
+#include "db/tables/keyfield.h"
+#include "db/tables/tables.h"
 #include "sql/clauses.h"
 #include "sql/sqlname.h"
 #include "sql/sqltext.h"
 #include "util/files/operations.h"
 #include "util/files/paths.h"
 #include "util/messages.h"
+#include "util/values/compare.h"
 #include "util/values/value.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-/// The record as it stands in the database now: what a form shows lacks its defaults and key.
+/// The record as it is stored now, with its key and calculated fields.
 class SavedRecord final : public RecordView {
 public:
     explicit SavedRecord(const RecordChange& change) : m_change(change) {
-        // A view may not show the record any more.
-        for (const QString& source : {change.table, change.baseTable})
-            if (!change.keyField.isEmpty() && Rows()->Eof())
-                OpenRecordset(
-                    m_rows,
-                    u"SELECT * FROM %1 WHERE %2 = %3"_s.arg(
-                        QuoteName(source), QuoteName(change.keyField), QString::number(change.key)),
-                    {.cursor = Recordset::Static});
+        // The record may no longer meet the view's condition.
+        for (const QString& source : {change.table, change.baseTable}) {
+            if (!Values::HasValue(change.key) || KeyFieldOf(source).isEmpty())
+                continue;
+            m_rows.Open(u"SELECT TOP 2 * FROM %1 WHERE %2"_s.arg(QuoteName(source),
+                                                                 KeyCondition(source, change.key)),
+                        CDb::Instance().Con(), Recordset::Static);
+            if (m_rows.RecordCount() == 1)
+                return;
+            m_rows.Close();
+        }
     }
+
+    /// From now on confidential fields read as asterisks, for a statement that the user will see.
+    void MaskConfidential() { m_isMasked = true; }
 
     QString DbTable() const override { return m_change.table; }
     QString BaseDbTable() const override { return m_change.baseTable; }
     Recordset* Rows() const override { return &m_rows; }
     bool IsAddingRow() const override { return false; }
     bool HasFields() const override { return true; }
-    /// A record without a key can't be read again, but its new values are known.
     std::optional<ViewField> FindField(const QString& name) const override {
-        const RecordChange::FieldChange* field = m_rows.Eof() ? m_change.Find(name) : nullptr;
-        if (!field)
-            return {};
-        return ViewField{.dataField = name,
-                         .value = field->newValue,
-                         .type = GetFieldType(m_change.table, name).type};
+        if (m_isMasked && IsConfidentialField(m_change.table, name))
+            return ViewField{.dataField = name, .value = maskedValue, .type = Ado::VarWChar};
+        // When the key does not single out the record, the values of the write stand in for it.
+        if (m_rows.Eof())
+            for (const ViewField& field : m_change.written)
+                if (Values::SameText(field.dataField, name))
+                    return field;
+        return {};
     }
     std::optional<ViewField> FindFieldByCaption(const QString&) const override { return {}; }
 
 private:
     const RecordChange& m_change;
     mutable Recordset m_rows;
+    bool m_isMasked = false;
 };
 
 struct Trigger {
@@ -89,7 +100,8 @@ std::vector<Trigger> TriggersOf(const RecordChange& change) {
     return triggers;
 }
 
-/// UPDATE tblDocs SET File = 'C:\Docs\' & .. WHERE ..: the file shall follow its new name.
+/// Returns the old and new path when the statement gives a stored file name a new value, as in
+/// UPDATE tblDocs SET File = 'C:\Docs\' & .. WHERE .., so that the file can be renamed too.
 std::optional<TriggerRun::Rename> RenameOf(const QString& update) {
     const SqlText text(update);
     const auto find = [&](size_t from, QStringView word) {
@@ -118,6 +130,30 @@ std::optional<TriggerRun::Rename> RenameOf(const QString& update) {
     return IsAbsolutePath(rename.newPath) ? std::optional(rename) : std::nullopt;
 }
 
+QString StatementOf(const Trigger& trigger, const SavedRecord& record) {
+    return ResolveFieldReferences(trigger.sql, {.context = &record, .forStoring = true});
+}
+
+/// Returns the stored table that the statement writes, or an empty text when it can't be told.
+QString TableWrittenBy(const QString& statement) {
+    const SqlText text(statement);
+    return GetBaseTable(text.IsWord(0, u"INSERT") ? text.Value(2) : GetSqlSourceTable(statement));
+}
+
+/// Describes the failure in the current-error record without any confidential value.
+TriggerRun::Failure FailureOf(const Trigger& trigger, const RecordChange& change,
+                              const QString& statement) {
+    const CurrentError error = CurrentError::Last();
+    SavedRecord record(change);
+    record.MaskConfidential();
+    const QString masked = StatementOf(trigger, record);
+    const bool quotesValue =
+        error.kind == DbError::Kind::Mismatch || error.kind == DbError::Kind::TooLong;
+    return {masked, quotesValue && masked != statement
+                        ? u"Значение не подходит к типу или размеру поля."_s
+                        : error.description};
+}
+
 }  // namespace
 
 TriggerRun RunTriggers(const RecordChange& change) {
@@ -127,26 +163,27 @@ TriggerRun RunTriggers(const RecordChange& change) {
         return run;
     const SavedRecord record(change);
     for (const Trigger& trigger : triggers) {
-        const bool isStatement = trigger.IsStatement();
-        const QString text = ResolveFieldReferences(
-            trigger.sql,
-            {.context = &record, .forStoring = isStatement, .plainText = !isStatement});
-        if (!isStatement && !text.isEmpty())
-            run.filesToOpen += text;
-        if (!isStatement || text.isEmpty() || run.failure)
+        if (!trigger.IsStatement()) {
+            run.filesToOpen +=
+                ResolveFieldReferences(trigger.sql, {.context = &record, .plainText = true});
+            continue;
+        }
+        const QString text = StatementOf(trigger, record);
+        if (text.isEmpty() || run.failure)
             continue;
         const auto rename = trigger.IsOfField() ? RenameOf(text) : std::nullopt;
         // A sub-select without a row stores an empty value of its type, not Null. One that can't
-        // be worked out alone, because it names fields of the changed row, is the database's.
+        // be worked out alone, because it names fields of the changed row, is left to the database.
         if (!ExecuteSql(InlineUpdateSubselects(text).value_or(text))) {
-            run.failure = {text, CurrentError::Last().description};
+            run.failure = FailureOf(trigger, change, text);
             continue;
         }
-        run.statementsRan = true;
+        run.writtenTables += TableWrittenBy(text);
         if (rename)
             run.renames.push_back(*rename);
     }
-    // What failed here is no failure of the save.
+    run.filesToOpen.removeAll(QString());
+    // A failed trigger is not a failure of the save.
     CurrentError::Last().Clear();
     return run;
 }
@@ -164,5 +201,5 @@ bool FinishTriggers(const TriggerRun& run) {
                 run.failure->reason, run.failure->statement),
             Messages::Icon::Critical);
     }
-    return run.statementsRan;
+    return !run.writtenTables.isEmpty();
 }

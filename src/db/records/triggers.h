@@ -8,31 +8,32 @@
 #include <optional>
 #include <vector>
 
-// Triggers are actions that an administrator attached to a table, for when this program adds or
-// changes a record of it: statements, and files to open.
+// Triggers are actions that an administrator has attached to a table: statements to run and files
+// to open when this program adds or changes one of its records.
 
-/// What the triggers of one save did, and what is left to do when it is committed. Dropped with a
-/// save that failed.
+/// What the triggers of one save did, and what is left to do after the commit.
 struct TriggerRun {
+    /// Both texts are shown to the user, so they hold no confidential value.
     struct Failure {
         QString statement;
         QString reason;
     };
-    /// A statement gave the file that a record names another name.
+    /// A statement has changed a stored file name, and the file must follow.
     struct Rename {
         QString oldPath;
         QString newPath;
     };
-    bool statementsRan = false;
+    /// The stored table that each statement wrote; an empty text where it can't be told.
+    QStringList writtenTables;
     std::optional<Failure> failure;
     std::vector<Rename> renames;
     QStringList filesToOpen;
 };
 
-/// Runs the statements that the change fires, inside the transaction of the save. One that fails is
-/// undone alone and is the last; the record stays.
+/// Runs the statements that the change fires, inside the transaction of the save. When one fails,
+/// it alone is undone and no further statement runs; the record stays.
 TriggerRun RunTriggers(const RecordChange& change);
 
-/// After the commit: renames and opens files, tells what failed. True when rows on screen may be
-/// old now.
+/// Renames and opens files and reports a failed statement. Call it after the commit. Returns true
+/// when statements have run, so that rows on screen may be out of date.
 bool FinishTriggers(const TriggerRun& run);

@@ -27,7 +27,14 @@ QString FormulaOverFields(const QString& defaultValue) {
     return works ? formula.trimmed() : QString();
 }
 
-/// Cancel when the row shall not be written.
+/// Throws when the database is locked: the formula would give nothing then, and the row would be
+/// saved with an outdated number.
+QString Evaluate(const QString& formula, const RecordView& view) {
+    const ReadLock lock(CDb::Instance().Con());
+    return EvaluateFormula(formula, view.DbTable(), {.view = &view}).value;
+}
+
+/// Returns Cancel when the row must not be written.
 QMessageBox::StandardButton Ask(const GridColumn& column, const QString& value,
                                 const QString& formula) {
     return MsgBox({.text = u"Изменить текущее значение поля "_s +
@@ -47,15 +54,15 @@ bool ApplyDefaultValues(GridControl& grid, const TableSettings& settings, const 
         const int type = GetFieldTypeInRecordset(grid.DataSource().get(), field);
         if (formula.isEmpty() || IsCalcField(field) || !IsNumericFieldType(type))
             continue;
-        const QString value = EvaluateFormula(formula, settings.Table(), {.view = &view}).value;
+        const QString value = Evaluate(formula, view);
         const QString now = Values::ToText(column->Value());
         if (value.isEmpty() || (!now.isEmpty() && TextToDouble(value) == TextToDouble(now)))
             continue;
         const auto answer = now.isEmpty() ? QMessageBox::Yes : Ask(*column, value, formula);
         if (answer == QMessageBox::Cancel)
             return false;
-        if (answer == QMessageBox::Yes)
-            column->SetText(value);
+        if (answer == QMessageBox::Yes && column->SetText(value))
+            grid.DataSource()->Fields(field).MarkAutomatic();
     }
     return true;
 }

@@ -1,13 +1,9 @@
 #include "grid/editing/rowedithandler.h"
 
-#include "db/formulas/fielddefaults.h"
-#include "db/passwords.h"
 #include "db/queries/levelvalues.h"
-#include "db/records/history.h"
-#include "db/records/lookupadditions.h"
+#include "db/records/newrecord.h"
 #include "db/records/uniquevalue.h"
 #include "db/tables/fields.h"
-#include "db/users/rights.h"
 #include "grid/cells/dataerrors.h"
 #include "grid/cells/editmask.h"
 #include "grid/editing/formuladefaults.h"
@@ -31,8 +27,8 @@ int TypeOf(const GridColumn& column) {
     return GetFieldTypeInRecordset(column.Grid().DataSource().get(), column.DataField());
 }
 
-/// From an empty key to where the user can fill it: he knows the names of other records, not their
-/// keys.
+/// Moves from an empty foreign key to the joined column in which it is chosen: users know other
+/// records by name, not by key.
 void GoToNameBehindKey(GridControl& grid) {
     // The grid may have been closed behind the message.
     if (grid.Col() < 0)
@@ -60,15 +56,17 @@ RowEditHandler::RowEditHandler() {
 
 bool RowEditHandler::MayEdit(const GridColumn& column) {
     const GridControl& grid = column.Grid();
-    const QString table = ViewOf(grid).DbTable();
-    // Of another table only its records can be chosen, from their list.
-    const bool isChosen = !column.IsJoined() || column.DropDown();
-    const bool may = grid.GetAddState() == GridControl::NotAdding
-                         ? CanEditRecord(grid.DataSource().get(), table)
-                         : MayAdd(table);
-    if (!may || !isChosen)
-        Messages::Installed().ShowNotice(u"Изменение запрещено"_s, 2);
-    return may && isChosen;
+    const SaveTarget target = SaveTargetOf(grid);
+    // A joined column is edited by choosing a record from its list, which changes the foreign key.
+    const GridColumn* written = &column;
+    if (column.IsJoined())
+        written = column.DropDown() ? KeyColumnOf(column) : nullptr;
+    const bool isNew = grid.GetAddState() != GridControl::NotAdding;
+    const bool may =
+        written && MayWriteField(target, *grid.DataSource(), written->DataField(), isNew);
+    if (!may)
+        Messages::Installed().ShowNotice(DbError::ChangeDenied().Text(), 2);
+    return may;
 }
 
 void RowEditHandler::BeforeColEdit(GridColumn& column, QChar, bool& cancel) {
@@ -120,7 +118,7 @@ void RowEditHandler::AfterColEdit(GridColumn& column) {
         SaveAtOnce(column.Grid());
 }
 
-/// A new row waits until the user leaves it.
+/// Saves an existing row without the required-field check. A new row waits until it is left.
 void RowEditHandler::SaveAtOnce(GridControl& grid) {
     if (!grid.DataSource() || grid.DataSource()->EditMode() != Recordset::EditInProgress)
         return;
@@ -132,18 +130,19 @@ void RowEditHandler::ButtonClick(GridColumn& column) {
     GridControl& grid = column.Grid();
     const bool hasTicks = m_settings && LookupSourceOf(column, *m_settings).multiple;
     if (hasTicks && !column.Locked() && grid.AllowUpdate() && grid.SetEditActive(false) &&
-        MayEdit(column))
+        grid.RefetchRow() && MayEdit(column))
         m_checkedList.Open(column, OfferedValues(*m_settings, column.DataField()));
 }
 
-/// What another table lends is emptied by its key, since there is no text to delete.
+/// A joined column shows another table's field, so Delete clears the foreign key.
 void RowEditHandler::KeyDown(GridControl& grid, QKeyEvent& event) {
     if (event.key() != Qt::Key_Delete || event.modifiers() || grid.EditActive() ||
         !grid.SelBookmarks().isEmpty() || grid.Col() < 0 || !grid.AllowUpdate())
         return;
     const GridColumn& column = grid.Columns(grid.Col());
     GridColumn* key = column.IsJoined() && !column.Locked() ? KeyColumnOf(column) : nullptr;
-    if (!key || grid.GetAddState() == GridControl::OnEmptyLine || !MayEdit(column))
+    if (!key || grid.GetAddState() == GridControl::OnEmptyLine || !grid.RefetchRow() ||
+        !MayEdit(column))
         return;
     event.accept();
     if (!key->SetValue(Values::Null()))
@@ -154,14 +153,11 @@ void RowEditHandler::KeyDown(GridControl& grid, QKeyEvent& event) {
 
 void RowEditHandler::NewRow(GridControl& grid) {
     const RecordView& view = ViewOf(grid);
-    for (GridColumn* column : grid.ColumnsInOrder()) {
-        const QString field = column->DataField();
-        if (!column->Text().isEmpty() || column->NotByHand() || IsCalcField(field))
-            continue;
-        if (const QString value = GetDefaultValue(view.DbTable(), field, &view);
-            !value.isEmpty() && column->SetText(value))
+    // Each default is shown before the next, whose formula may name a joined column.
+    FillDefaults(view.DbTable(), *grid.DataSource(), view, [&](const QString& field) {
+        if (const GridColumn* column = grid.FindColumn(field))
             ShowOtherRecord(*column);
-    }
+    });
 }
 
 void RowEditHandler::BeforeUpdate(GridControl& grid, bool& cancel) {
@@ -173,38 +169,36 @@ void RowEditHandler::BeforeUpdate(GridControl& grid, bool& cancel) {
         return !m_settings || ApplyDefaultValues(grid, *m_settings, ViewOf(grid));
     };
     cancel = !m_savingTick && !isComplete();
-    const std::shared_ptr<Recordset> rows = grid.DataSource();
     // The grid may have been closed behind a question.
-    if (cancel || !rows)
-        return;
-    const QString table = ViewOf(grid).DbTable();
-    for (int i = 0; i < rows->FieldCount(); ++i) {
-        Field& field = rows->Fields(i);
-        if (IsPasswordField(table, field.Name()) && field.Value() != field.OriginalValue())
-            field.SetValue(ToStoredPassword(field.Value().toString()));
-    }
-    m_change = GetRecordChange(ViewOf(grid));
+    if (!cancel && grid.DataSource())
+        m_save.emplace(SaveTargetOf(grid), *grid.DataSource());
 }
 
-void RowEditHandler::WriteRow(GridControl& grid, bool&) {
-    m_change.key = GetRecordKey(*grid.DataSource());
-    WriteUpdateHistory(m_change);
-    m_listsChanged = m_settings && AddIntoLookupList(m_change, *m_settings);
-    m_triggers = RunTriggers(m_change);
+SaveTarget RowEditHandler::SaveTargetOf(const GridControl& grid) const {
+    return {.table = ViewOf(grid).DbTable(), .settings = m_settings};
+}
+
+void RowEditHandler::BeforeWriteRow(GridControl&) {
+    m_save->BeforeWrite();
+}
+
+void RowEditHandler::WriteRow(GridControl&, bool&) {
+    m_followUp = m_save->AfterWrite();
 }
 
 void RowEditHandler::AfterUpdate(GridControl& grid) {
-    if (std::exchange(m_listsChanged, false))
+    m_save.reset();
+    const FollowUp followUp = std::exchange(m_followUp, {});
+    if (followUp.listsChanged)
         ListsChanged();
-    const TriggerRun triggers = std::exchange(m_triggers, {});
-    RowWritten(grid, FinishTriggers(triggers));
+    RowWritten(grid, FinishFollowUp(followUp));
 }
 
 void RowEditHandler::Error(GridControl& grid, const DbError& error, bool& shown) {
     HandleGridDataError(grid, error, shown);
 }
 
-/// Rows go through the command that asks first.
+/// The grid never deletes rows itself; the Delete command does, after asking.
 void RowEditHandler::BeforeDelete(GridControl&, bool& cancel) {
     cancel = true;
 }

@@ -1,13 +1,12 @@
 #pragma once
 
-#include "db/records/recordchange.h"
-#include "db/records/triggers.h"
+#include "db/records/rowsave.h"
 #include "grid/editing/checkedlist.h"
 #include "grid/editing/lookups.h"
 #include "ui/grid/gridevents.h"
 
-/// Answers a grid whose rows are edited in place: which cells may be opened, what they take, and
-/// what is written with a row. Everything that belongs to one save happens in its transaction.
+/// Handles the events of a grid whose rows are edited in place: decides which cells may be opened
+/// and what they accept, and forwards the writing of a row to `RowSave`.
 class RowEditHandler : public GridEvents {
 public:
     RowEditHandler();
@@ -22,6 +21,7 @@ public:
     void KeyDown(GridControl& grid, QKeyEvent& event) override;
     void NewRow(GridControl& grid) override;
     void BeforeUpdate(GridControl& grid, bool& cancel) override;
+    void BeforeWriteRow(GridControl& grid) override;
     void WriteRow(GridControl& grid, bool& cancel) override;
     void AfterUpdate(GridControl& grid) override;
     void Error(GridControl& grid, const DbError& error, bool& shown) override;
@@ -29,25 +29,28 @@ public:
 
 protected:
     virtual const RecordView& ViewOf(const GridControl& grid) const = 0;
-    /// `othersChanged`: triggers ran, so rows on screen may be old.
+    /// Returns what the grid's rows are saved to. A sub-table adds its link to the record above.
+    virtual SaveTarget SaveTargetOf(const GridControl& grid) const;
+    /// Called after a row is saved. `othersChanged` is true when triggers have run, so that rows on
+    /// screen may be out of date.
     virtual void RowWritten(GridControl& grid, bool othersChanged) = 0;
 
-    /// What was typed was added to a list that is a setting of the table.
+    /// Called when a typed value was added to a list that is stored in the table's settings.
     virtual void ListsChanged() {}
-    /// Once the columns are set up. The settings live as long as the grid is open.
+    /// Call this once the columns are set up. `settings` must live as long as the grid is open.
     void SetUpLookups(GridControl& grid, const TableSettings& settings);
 
 private:
-    /// Tells when not.
+    /// Shows a notice when the answer is no.
     bool MayEdit(const GridColumn& column);
     void SaveAtOnce(GridControl& grid);
 
     const TableSettings* m_settings = nullptr;
     Lookups m_lookups;
     CheckedList m_checkedList;
-    bool m_listsChanged = false;
-    RecordChange m_change;
-    TriggerRun m_triggers;
-    /// Ticks are saved at once, whatever else the row still lacks.
+    /// Made anew for each attempt to write a row.
+    std::optional<RowSave> m_save;
+    FollowUp m_followUp;
+    /// True while a tick is saved, which does not wait for the row's required fields.
     bool m_savingTick = false;
 };

@@ -193,11 +193,20 @@ void SubTablePage::BeforeColEdit(GridColumn& column, QChar key, bool& cancel) {
 
 /// It belongs to the record that is current above now, wherever the user goes before it is written.
 void SubTablePage::NewRow(GridControl&) {
-    grdSub->DataSource()
-        ->Fields(m_query.boundField)
-        .SetValue(m_rowsAbove.FindColumn(m_definition.mainTableField)->Value());
+    Field& link = grdSub->DataSource()->Fields(m_query.boundField);
+    link.SetValue(m_rowsAbove.FindColumn(m_definition.mainTableField)->Value());
+    link.MarkAutomatic();
     RowEditHandler::NewRow(*grdSub);
     EnableButtons();
+}
+
+SaveTarget SubTablePage::SaveTargetOf(const GridControl& grid) const {
+    SaveTarget target = RowEditHandler::SaveTargetOf(grid);
+    if (m_definition.isManyToMany)
+        target.linkTable = m_query.links.table;
+    else
+        target.parent = {m_above.identity.name, m_definition.mainTableField, m_query.boundField};
+    return target;
 }
 
 void SubTablePage::RowWritten(GridControl&, bool othersChanged) {

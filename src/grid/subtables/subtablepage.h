@@ -96,6 +96,7 @@ private:
     const Sort& PresentSort() const override { return m_query.sort; }
     void BeforeColEdit(GridColumn& column, QChar key, bool& cancel) override;
     void NewRow(GridControl&) override;
+    SaveTarget SaveTargetOf(const GridControl& grid) const override;
     void RowWritten(GridControl&, bool othersChanged) override;
     void RowColChange(GridControl&, const QVariant&, int) override;
     void KeyDown(GridControl&, QKeyEvent& event) override;

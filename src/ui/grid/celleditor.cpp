@@ -4,6 +4,7 @@
 #include "ui/grid/griddropdown.h"
 #include "ui/grid/gridparts.h"
 #include "ui/windows/loadedwindows.h"
+#include "util/messages.h"
 #include "util/values/value.h"
 
 #include <QEvent>
@@ -14,6 +15,19 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+/// Returns true, and shows a notice, when reading the row anew has brought another value than the
+/// one that the user saw.
+bool WarnOfUnseenChange(const GridColumn& column, const QVariant& seen) {
+    const bool differs = CellText(seen) != CellText(column.Value());
+    if (differs)
+        Messages::Installed().ShowNotice(u"Это значение изменил другой пользователь"_s, 5);
+    return differs;
+}
+
+}  // namespace
+
 CellEditor::CellEditor(GridParts& parts) : m_parts(parts), m_list(parts) {
     connect(&m_list, &CellList::Chosen, this, &CellEditor::Choose);
 }
@@ -23,7 +37,7 @@ bool CellEditor::MayOpen(GridColumn& column, QChar key) {
         m_parts.settings.allowUpdate || m_parts.cursor.OnEmptyLine() || m_parts.row.IsNew();
     if (!allowed || column.Locked() || GridColumns::FieldOf(column) < 0 ||
         m_parts.cursor.Line() < 0 || !m_parts.grid.isEnabled() ||
-        !m_parts.model.Rows()->Updatable())
+        !m_parts.model.Rows()->Updatable() || !m_parts.row.ReadAnew())
         return false;
     const int line = m_parts.cursor.Line();
     bool cancel = false;
@@ -35,15 +49,20 @@ bool CellEditor::MayOpen(GridColumn& column, QChar key) {
 bool CellEditor::Open(GridColumn& column, QChar key) {
     if (IsOpenIn(column))
         return true;
-    if (column.Items().GetPresentation() == ValueItems::CheckBox || !Close() ||
-        !MayOpen(column, key))
+    if (column.Items().GetPresentation() == ValueItems::CheckBox || !Close())
         return false;
+    const QVariant seen = column.Value();
+    if (!MayOpen(column, key))
+        return false;
+    const bool isUnseen = WarnOfUnseenChange(column, seen);
     Start(column, EditedText(column, column.Value()));
     m_box = new CellBox(column, m_parts.view.viewport());
     m_box->SetText(m_openedText);
     // It may write the ends of lines in another way, which is no change of the user's.
     m_openedText = m_box->Text();
-    m_box->Select(0, int(m_openedText.size()));
+    // Typing replaces the selection, and must not wipe out a text that the user has never read.
+    const int length = int(m_openedText.size());
+    m_box->Select(isUnseen ? length : 0, isUnseen ? 0 : length);
     m_box->Field().installEventFilter(this);
     connect(m_box, &CellBox::Typed, this, &CellEditor::Typed);
     m_parts.view.OpenBox(m_index);
@@ -60,9 +79,12 @@ void CellEditor::Start(GridColumn& column, const QString& text) {
 }
 
 void CellEditor::Toggle(GridColumn& column) {
-    if (!Close() || !MayOpen(column, u' '))
+    if (!Close())
         return;
     const QVariant value = column.Value();
+    // When another user has just set the tick, a click that was meant to set it must not clear it.
+    if (!MayOpen(column, u' ') || WarnOfUnseenChange(column, value))
+        return;
     Start(column, CellText(value));
     m_parts.Tell([&](GridEvents& events) { events.ColEdit(column); });
     if (IsOpenIn(column)) {

@@ -219,9 +219,8 @@ bool GridControl::DeleteRow() {
     return d->row.DeleteCurrent();
 }
 
-void GridControl::RefetchRow() {
-    // Rows are read when they are drawn, anew after every write.
-    Refresh();
+bool GridControl::RefetchRow() {
+    return d->row.ReadAnew();
 }
 
 bool GridControl::StartRow() {

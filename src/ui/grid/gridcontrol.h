@@ -101,7 +101,8 @@ public:
     /// Deletes the current row by the program. False: the reason was shown.
     bool DeleteRow();
     /// Reads the current row anew.
-    void RefetchRow();
+    /// Reads the current row anew. Returns false, after showing why, when that fails.
+    bool RefetchRow();
     /// Makes the row pending without changing a value.
     bool StartRow();
     bool GoToNewLine();

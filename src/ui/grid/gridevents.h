@@ -43,6 +43,9 @@ public:
     // A row is written.
 
     virtual void BeforeUpdate(GridControl&, bool& /*cancel*/) {}
+    /// Called inside the transaction, before the write and with the row read anew. An error thrown
+    /// here stops the write and comes back as `Error`.
+    virtual void BeforeWriteRow(GridControl&) {}
     /// Inside the transaction of the write, the key known: what belongs to the record is written
     /// here, and nothing shown. An error raised here undoes the write and comes back as `Error`.
     virtual void WriteRow(GridControl&, bool& /*cancel*/) {}

@@ -60,6 +60,19 @@ bool RowEditor::IsChanged() const {
     return false;
 }
 
+bool RowEditor::ReadAnew() {
+    if (m_parts.cursor.Line() < 0 || m_parts.cursor.OnEmptyLine())
+        return true;
+    try {
+        // The signal that follows does not mean that a value was set.
+        const QScopedValueRollback touching(m_isTouching, true);
+        m_parts.model.Rows()->Resync();
+        return true;
+    } catch (const DbError& error) {
+        return m_parts.Refuse(error);
+    }
+}
+
 bool RowEditor::Begin() {
     const std::shared_ptr<Recordset> rows = m_parts.model.Rows();
     if (m_parts.cursor.Line() < 0)
@@ -77,14 +90,17 @@ bool RowEditor::Begin() {
     m_isOwn = true;
     if (starts)
         m_parts.cell.RowBegun();
-    if (isNew)
-        m_parts.Tell([&](GridEvents& events) { events.NewRow(m_parts.grid); });
+    if (isNew && !m_parts.Tell([&](GridEvents& events) { events.NewRow(m_parts.grid); })) {
+        // The row would be saved without its defaults.
+        Discard();
+        return false;
+    }
     return m_parts.model.IsOpen() && m_parts.model.Rows() == rows;
 }
 
 bool RowEditor::SetValue(const GridColumn& column, const QVariant& value) {
     const int field = GridColumns::FieldOf(column);
-    if (field < 0)
+    if (field < 0 || (!IsPending() && !ReadAnew()))
         return false;
     const QVariant now = m_parts.model.Value(m_parts.cursor.Line(), field);
     if (CellText(now) == CellText(value))
@@ -158,6 +174,11 @@ bool RowEditor::MayLeaveRow() {
         throw DbError::Reentrance();
     // A row that other code began is that code's to write.
     return m_isOwn ? Leave() : m_parts.cell.Close();
+}
+
+void RowEditor::WritingRow() {
+    if (m_isSaving)
+        m_parts.events->BeforeWriteRow(m_parts.grid);
 }
 
 void RowEditor::RowWritten() {

@@ -27,6 +27,9 @@ public:
     /// Differs from what was read; a new row always does.
     bool IsChanged() const;
 
+    /// Reads the current row anew, since another user may have changed it. Returns false, after
+    /// showing why, when it is gone or can't be read.
+    bool ReadAnew();
     /// Before the first change; on the empty line a new row starts. False when the row can't be
     /// edited, which was told.
     bool Begin();
@@ -50,6 +53,7 @@ private:
     bool Delete(const QList<QVariant>& bookmarks);
     void Touch(Recordset& rows);
     bool MayLeaveRow() override;
+    void WritingRow() override;
     void RowWritten() override;
 
     GridParts& m_parts;

@@ -1,11 +1,9 @@
 #include "db/currenterror.h"
-#include "db/fakeview.h"
 #include "db/messagelog.h"
+#include "db/passwords.h"
 #include "db/practice.h"
-#include "db/records/history.h"
-#include "db/records/triggers.h"
+#include "db/records/saverecord.h"
 #include "db/rows/formstate.h"
-#include "db/statements.h"
 #include "util/values/adotype.h"
 
 #include <QFile>
@@ -14,8 +12,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Patients in a grid that saves them with their history and triggers, as the program's grids do.
-struct Saves : Practice, RecordsetGuard {
+/// Two patients, saved through their view with the history on.
+struct Saves : Practice {
     struct Shell : FakeHost {
         void OpenFileInShell(const QString& path, const QString&) override { opened += path; }
         void CopyToClipboard(const QString& text) override { clipboard = text; }
@@ -38,35 +36,17 @@ struct Saves : Practice, RecordsetGuard {
              })
             db.Con().Execute(sql);
         db.SetUpdatesHistoryOn(true);
-        db.SetUser({.id = 3});
-        grid.table = u"qdfMain"_s;
-        grid.baseTable = u"tblMain"_s;
-        OpenRecordset(grid.rows, u"SELECT * FROM qdfMain"_s);
-        grid.rows.SetGuard(this);
+        db.SetUser({.id = 3, .role = CDb::administratorRole.toString()});
     }
     ~Saves() override { db.SetUpdatesHistoryOn(false); }
 
-    bool MayLeaveRow() override { return true; }
-    void RowWritten() override {
-        change.key = GetRecordKey(grid.rows);
-        EXPECT_TRUE(WriteUpdateHistory(change));
-        run = RunTriggers(change);
+    /// Saves the first patient or a new one. The reason of a failure is in the current error.
+    bool Save(const FieldValues& values, bool isNew = false) {
+        return Step([&] { saved = SaveRecord(u"qdfMain"_s, isNew ? QVariant() : 1, values); });
     }
-
-    /// Sets the fields of the current row, or of a new one, and saves it.
-    bool Save(const std::vector<std::pair<QString, QVariant>>& values, bool isNew = false) {
-        if (isNew)
-            grid.rows.AddNew();
-        for (const auto& [field, value] : values)
-            grid.rows.Fields(field).SetValue(value);
-        change = GetRecordChange(grid);
-        run = {};
-        if (!Step([&] { grid.rows.Update(); })) {
-            grid.rows.CancelUpdate();
-            return false;
-        }
-        rowsAreOld = FinishTriggers(run);
-        return true;
+    void Run(const QStringList& statements) {
+        for (const QString& sql : statements)
+            db.Con().Execute(sql);
     }
 
     struct Trigger {
@@ -76,7 +56,7 @@ struct Saves : Practice, RecordsetGuard {
         QString operation = u"SQL"_s;
         bool turnOn = true;
     };
-    void SetTriggers(const std::vector<Trigger>& triggers) {
+    void SetTriggers(const std::vector<Trigger>& triggers, const QString& table = u"qdfMain"_s) {
         Recordset rows;
         for (const QString& name : u"TurnOn When Field OperationType Sql"_s.split(u' '))
             rows.AppendField(name, name == u"TurnOn" ? Ado::Boolean : Ado::VarChar);
@@ -90,8 +70,9 @@ struct Saves : Practice, RecordsetGuard {
             rows.Fields(4).SetValue(trigger.sql);
             rows.Update();
         }
-        db.UpdateDbSetting(u"qdfMain.Triggers"_s, RecordsetToXml(&rows, {.recordTag = u"Trigger"_s,
-                                                                         .withDeclaration = true}));
+        db.UpdateDbSetting(
+            table + u".Triggers"_s,
+            RecordsetToXml(&rows, {.recordTag = u"Trigger"_s, .withDeclaration = true}));
     }
 
     QString Column(const QString& sql) {
@@ -109,10 +90,7 @@ struct Saves : Practice, RecordsetGuard {
             u"OldValue & ' > ' & NewValue FROM tblUpdatesHistory ORDER BY ID"_s);
     }
 
-    FakeView grid;
-    RecordChange change;
-    TriggerRun run;
-    bool rowsAreOld = false;
+    SaveResult saved;
     Shell shell;
     MessageLog told;
 };
@@ -136,10 +114,133 @@ TEST_F(Saves, WriteOneRowForANewRecord) {
     EXPECT_EQ(History(), u"tblMain.ID 3 3: <new> > 3");
 }
 
-TEST_F(Saves, KnowTheirRecordBehindAnotherKey) {
-    OpenRecordset(grid.rows, u"SELECT ID + 40 AS DoctorID, * FROM qdfMain"_s);
+TEST_F(Saves, WriteTheBaseTableOfAViewThatIsNotUpdatable) {
+    Run(
+        {u"CREATE VIEW qdfVisits AS SELECT tblVisits.MainID, tblVisits.ID, Price AS Cost, "
+         u"tblMain.Name, (SELECT COUNT(*) FROM tblUsers) AS UsersCalc FROM tblVisits LEFT JOIN "
+         u"tblMain ON tblVisits.MainID = tblMain.ID"_s,
+         u"INSERT INTO tblVisits (MainID, Price, Notes) VALUES (2, 5, 'stays')"_s,
+         u"INSERT INTO tblVisits (MainID, Price) VALUES (1, 6)"_s});
+    const QString view = u"qdfVisits"_s;
+    EXPECT_EQ(SaveRecord(view, 1, {{u"Cost"_s, u"7"_s}, {u"MainID"_s, 1}}).key, 1);
+    EXPECT_EQ(SaveRecord(view, {}, {{u"MainID"_s, 2}, {u"Cost"_s, u""_s}}).key, 3);
+    for (const QString& field : {u"Name"_s, u"UsersCalc"_s, u"Notes"_s})
+        EXPECT_THROW(SaveRecord(view, 1, {{u"Cost"_s, 9}, {field, u"1"_s}}), DbError);
+    EXPECT_EQ(Column(u"SELECT MainID & ' ' & Price & Notes FROM tblVisits"_s),
+              u"1 7stays\n1 6\n2 ");
+    EXPECT_EQ(Column(u"SELECT Name FROM tblMain"_s), u"Анна\nБорис");
+    EXPECT_EQ(
+        History(),
+        u"tblVisits.MainID 1 3: 2 > 1\ntblVisits.Cost 1 3: 5 > 7\ntblVisits.ID 3 3: <new> > 3");
+}
+
+TEST_F(Saves, NeedAKeyThatMeetsExactlyOneRecord) {
+    Run({u"CREATE TABLE tblCodes (Code TEXT(9), Title TEXT(50))"_s,
+         u"INSERT INTO tblCodes VALUES ('A', 'one')"_s,
+         u"INSERT INTO tblCodes VALUES ('A', 'two')"_s});
+    const QString table = u"tblCodes"_s;
+    SetTriggers({{u"WhenUpdate"_s, {}, u"INSERT INTO tblLog VALUES (<Code> & <Title>)"_s}}, table);
+    EXPECT_THROW(SaveRecord(table, u"A"_s, {{u"Title"_s, u"both"_s}}), DbError);
+    EXPECT_THROW(SaveRecord(table, u"Z"_s, {{u"Title"_s, u"none"_s}}), DbError);
+    const QVariant key = SaveRecord(table, {}, {{u"Code"_s, u"J'0"_s}}).key;
+    EXPECT_EQ(key, u"J'0"_s);
+    SaveRecord(table, key, {{u"Title"_s, u"three"_s}});
+    EXPECT_EQ(Column(u"SELECT Title FROM tblCodes"_s), u"one\ntwo\nthree");
+    EXPECT_EQ(Log(), u"J'0three");
+    EXPECT_EQ(History(), u"tblCodes.Code  3: <new> > J'0\ntblCodes.Title  3:  > (Code=J'0) three");
+}
+
+TEST_F(Saves, GiveANewRecordItsDefaults) {
+    EXPECT_TRUE(Save({}, true));
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblMain"_s), 2) << "there was nothing to write";
+    Set(u"tblMain.City.DefaultValue"_s, u"Ржев"_s);
+    Set(u"tblMain.Name.DefaultValue"_s, u"Аноним"_s);
+    Set(u"tblMain.Notes.DefaultValue"_s, u"Формула: [Name] & [City]"_s);
+    EXPECT_TRUE(Save({{u"Name"_s, u"Вера"_s}}, true));
+    EXPECT_EQ(saved.key, 3);
+    EXPECT_EQ(Value(u"SELECT Notes FROM tblMain WHERE ID = 3"_s), u"ВераРжев"_s);
+
+    // A field that the user has emptied stays empty.
+    EXPECT_TRUE(Save({{u"City"_s, {}}}, true));
+    EXPECT_EQ(Value(u"SELECT Name & City FROM tblMain WHERE ID = 4"_s), u"Аноним"_s);
+}
+
+TEST_F(Saves, StorePicturesAndKeepThemOutOfTheHistory) {
+    Run({u"ALTER TABLE tblMain ADD COLUMN Photo LONGBINARY"_s});
+    const QByteArray photo("\0\1'\xff", 4);
+    EXPECT_TRUE(Save({{u"Photo"_s, photo}}));
+    EXPECT_EQ(Value(u"SELECT Photo FROM tblMain WHERE ID = 1"_s), photo);
+    EXPECT_EQ(saved.followUp.changedFields, QStringList(u"Photo"_s));
+    EXPECT_EQ(History(), QString());
+}
+
+TEST_F(Saves, ShowNoSecretInTheHistoryOrInReports) {
+    Run({u"ALTER TABLE tblUsers ADD COLUMN UserPassword TEXT(255)"_s});
+    Set(u"tblMain.City.Confidential"_s, u"1"_s);
+    SetTriggers({{u"WhenUpdate"_s, {}, u"INSERT INTO tblVisits (MainID) VALUES (<City>)"_s}});
+    EXPECT_TRUE(Save({{u"City"_s, u"тайна"_s}}));
+    ASSERT_EQ(told.boxes.size(), 1);
+    EXPECT_FALSE(Save({{u"City"_s, u"тайна"_s.repeated(11)}}));
+    const CurrentError error = CurrentError::Last();
+    EXPECT_FALSE(
+        (told.boxes[0] + shell.clipboard + error.description + error.sql).contains(u"тайна"));
+
+    SaveRecord(u"tblUsers"_s, 2, {{u"UserPassword"_s, u"тайна"_s}});
+    const QString stored = Value(u"SELECT UserPassword FROM tblUsers WHERE ID = 2"_s).toString();
+    EXPECT_TRUE(IsStoredPassword(stored) && PasswordMatches(u"тайна"_s, stored));
+    EXPECT_EQ(History(),
+              u"tblMain.City 1 3: ***** > *****\ntblUsers.UserPassword 2 3: ***** > *****");
+}
+
+TEST_F(Saves, StayAndTellWhatWasNotWrittenWithThem) {
+    Run({u"DROP TABLE tblUpdatesHistory"_s, u"CREATE TABLE tblCities (Title TEXT(2))"_s});
+    Set(u"tblMain.City.LookupsTable"_s, u"tblCities"_s);
+    Set(u"tblMain.City.AddIntoList"_s, u"1"_s);
     EXPECT_TRUE(Save({{u"City"_s, u"Тверь"_s}}));
-    EXPECT_EQ(History(), u"tblMain.City 1 3: Ржев > Тверь");
+    EXPECT_EQ(Value(u"SELECT City FROM tblMain WHERE ID = 1"_s), u"Тверь"_s);
+    ASSERT_EQ(told.boxes.size(), 1);
+    EXPECT_TRUE(told.boxes[0].contains(u"в историю") && told.boxes[0].contains(u"в список"));
+}
+
+TEST_F(Saves, FindTheirNewLookupRowByItsCounter) {
+    Run(
+        {u"CREATE TABLE tblPlaces (Rank INTEGER, ID AutoIncrement CONSTRAINT PrimaryKey PRIMARY "
+         u"KEY, Town TEXT(50), Region TEXT(50))"_s,
+         u"INSERT INTO tblPlaces (Rank, Town, Region) VALUES (2, 'Ржев', 'old')"_s});
+    for (const auto& [field, offered] :
+         {std::pair(u"City"_s, u"Town"_s), {u"Notes"_s, u"Region"_s}}) {
+        Set(u"tblMain.%1.LookupsTable"_s.arg(field), u"tblPlaces"_s);
+        Set(u"tblMain.%1.LookupsTableField"_s.arg(field), offered);
+        Set(u"tblMain.%1.AddIntoList"_s.arg(field), u"1"_s);
+    }
+    EXPECT_TRUE(Save({{u"City"_s, u"Тверь"_s}, {u"Notes"_s, u"new"_s}}));
+    EXPECT_EQ(Column(u"SELECT Town & ' ' & Region FROM tblPlaces"_s), u"Ржев old\nТверь new");
+}
+
+TEST_F(Saves, RefuseANewRowWhoseParentIsGone) {
+    const SaveOptions underBoris{.automatic = {{u"MainID"_s, 2}},
+                                 .parent = ParentLink{u"qdfMain"_s, u"ID"_s, u"MainID"_s}};
+    SaveRecord(u"tblVisits"_s, {}, {{u"Price"_s, 1}}, underBoris);
+    Run({u"DELETE FROM tblMain WHERE ID = 2"_s});
+    EXPECT_THROW(SaveRecord(u"tblVisits"_s, {}, {{u"Price"_s, 2}}, underBoris), DbError);
+    EXPECT_EQ(Column(u"SELECT MainID & ' ' & Price FROM tblVisits"_s), u"2 1");
+}
+
+TEST_F(Saves, ShareTheTransactionOfTheirCaller) {
+    SetTriggers({{u"WhenUpdate"_s, {}, u"<Name>.doc"_s, u"OpenFile"_s}});
+    for (const bool commits : {false, true}) {
+        Transaction transaction(db.Con());
+        FollowUp all = WriteRecord(u"qdfMain"_s, 1, {{u"Paid"_s, true}}).followUp;
+        EXPECT_THROW((void)WriteRecord(u"qdfMain"_s, 2, {{u"Name"_s, u"Анна"_s}}), DbError);
+        all.Append(WriteRecord(u"qdfMain"_s, 2, {{u"Paid"_s, true}}).followUp);
+        EXPECT_TRUE(shell.opened.isEmpty());
+        if (commits) {
+            transaction.Commit();
+            FinishFollowUp(all);
+        }
+    }
+    EXPECT_EQ(History(), u"tblMain.Paid 1 3: False > True\ntblMain.Paid 2 3: False > True");
+    EXPECT_EQ(shell.opened, (QStringList{u"Анна.doc"_s, u"Борис.doc"_s}));
 }
 
 TEST_F(Saves, OfADuplicateLeaveNoTrace) {
@@ -170,7 +271,7 @@ TEST_F(Saves, FireTheTriggersOfTheChange) {
     });
     const struct {
         const char* change;
-        std::vector<std::pair<QString, QVariant>> values;
+        FieldValues values;
         bool isNew;
         QString log;
     } cases[] = {
@@ -187,11 +288,11 @@ TEST_F(Saves, FireTheTriggersOfTheChange) {
         db.Con().Execute(u"DELETE FROM tblLog"_s);
         EXPECT_TRUE(Save(each.values, each.isNew)) << each.change;
         EXPECT_EQ(Log(), each.log) << each.change;
-        EXPECT_TRUE(rowsAreOld);
+        EXPECT_TRUE(saved.followUp.triggers.writtenTables.contains(u"tblLog"));
     }
     SetTriggers({});
     EXPECT_TRUE(Save({{u"City"_s, u"Тверь"_s}}));
-    EXPECT_FALSE(rowsAreOld);
+    EXPECT_FALSE(FinishFollowUp(saved.followUp));
 }
 
 TEST_F(Saves, PutValuesIntoStatementsThatTheyCannotChange) {

@@ -200,8 +200,10 @@ TEST_F(ShownVisits, AFormulaDefaultFollowsTheRecordUnlessTheUserSaysNo) {
 TEST_F(ShownVisits, AsksTheDatabaseOnlyForAListThatIsLookedInto) {
     // What is asked once is asked now.
     EXPECT_TRUE(Type(u"Price"_s, u"500"_s));
+    const int withoutList = Queries([&] { rows.SetEditActive(true); });
+    rows.SetEditActive(false);
     EXPECT_EQ(Queries([&] { rows.SetCol(Column(u"DoctorNameCalc"_s).ColIndex()); }), 0);
-    EXPECT_EQ(Queries([&] { rows.SetEditActive(true); }), 0);
+    EXPECT_EQ(Queries([&] { rows.SetEditActive(true); }), withoutList);
     EXPECT_GT(Queries([&] { Press(u"л"_s); }), 0);
     EXPECT_EQ(Queries([&] { Press(u"а"_s); }), 0);
     rows.DiscardRow();

@@ -49,8 +49,8 @@ void AddRow(MyGrid& grid) {
     // Without it the new record would not show in this view.
     const std::optional<ViewDefault> wanted = GetQueryDefaultValue(grid.DbTable());
     GridColumn* column = wanted ? grid.MainGrid().FindColumn(wanted->field) : nullptr;
-    if (column)
-        column->SetText(wanted->value);
+    if (column && column->SetText(wanted->value))
+        grid.MainRecordset()->Fields(wanted->field).MarkAutomatic();
 }
 
 void EditRow(MyGrid& grid) {

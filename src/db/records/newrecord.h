@@ -1,0 +1,23 @@
+#pragma once
+
+#include "data/recordset.h"
+#include "db/recordview.h"
+
+#include <functional>
+
+/// Gives each field of the new row that was not assigned its default, marked as automatic, and
+/// calls `filled` with its name. Formulas read the record from `view`. A default that does not fit
+/// its field is skipped. Throws when the database can't be read.
+void FillDefaults(const QString& table, Recordset& rows, const RecordView& view,
+                  const std::function<void(const QString& field)>& filled = {});
+
+/// How a row of a sub-table names the record that it belongs to.
+struct ParentLink {
+    QString parentTable;
+    QString parentField;
+    QString linkField;  ///< The sub-table's field that holds the value of `parentField`.
+};
+
+/// Throws when no parent record has this value any more. Call it inside the transaction that adds
+/// the row, so that nobody can delete the parent in between.
+void RequireParent(const ParentLink& link, const QVariant& value);

@@ -1,0 +1,149 @@
+#include "db/records/rowsave.h"
+
+#include "db/passwords.h"
+#include "db/records/confidential.h"
+#include "db/settings/tablesettings.h"
+#include "db/tables/fields.h"
+#include "db/tables/keyfield.h"
+#include "db/tables/tables.h"
+#include "db/users/rights.h"
+#include "util/values/compare.h"
+#include "util/values/value.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+std::vector<Jet::ResultColumn> ColumnsOf(Recordset& rows) {
+    std::vector<Jet::ResultColumn> columns;
+    for (int i = 0; i < rows.FieldCount(); ++i)
+        columns.push_back(rows.Fields(i).Column());
+    return columns;
+}
+
+/// Returns the table whose rights and settings apply to a field: the target's table or its link
+/// table. Returns an empty text for a field that a save never writes.
+QString OwnerOf(const Field& field, const SaveTarget& target, Recordset& rows) {
+    const Jet::ResultColumn column = field.Column();
+    if (!target.linkTable.isEmpty() && Values::SameText(column.table, target.linkTable))
+        return target.linkTable;
+    return IsOwnColumn(column, ColumnsOf(rows), GetBaseTable(target.table)) ? target.table
+                                                                            : QString();
+}
+
+/// Where both tables of a many-to-many query have a field, its column is called "table.field".
+QString NameIn(const QString& owner, const Field& field) {
+    return FieldExistsInTable(owner, field.Name()) ? field.Name() : field.Column().field;
+}
+
+bool MayWriteRow(const QString& owner, const SaveTarget& target, Recordset& rows, bool isNew) {
+    if (isNew)
+        return MayAdd(owner);
+    return Values::HasValue(target.key) ? MayChange(owner, target.key) : MayChange(owner, rows);
+}
+
+bool IsPicture(const Field& field) {
+    return field.Type() == Ado::LongVarBinary || IsPictureField(field.Name());
+}
+
+/// Returns the change of the owner's record, which is added to the list if it is not there yet.
+RecordChange& ChangeOf(const QString& owner, bool isNew, std::vector<RecordChange>& changes) {
+    const auto found = std::ranges::find(changes, owner, &RecordChange::table);
+    if (found != changes.end())
+        return *found;
+    return changes.emplace_back(RecordChange{.table = owner,
+                                             .baseTable = GetBaseTable(owner),
+                                             .keyField = KeyFieldOf(owner),
+                                             .isNew = isNew});
+}
+
+/// Completes the change with the key and the values of the row that has just been written.
+void TakeWrittenRow(RecordChange& change, Recordset& rows) {
+    const std::vector<Jet::ResultColumn> columns = ColumnsOf(rows);
+    const QString storedKey = KeyFieldOf(change.baseTable);
+    for (int i = 0; i < rows.FieldCount(); ++i) {
+        const Field& field = rows.Fields(i);
+        if (!IsOwnColumn(columns[i], columns, change.baseTable) || IsPicture(field) ||
+            IsPasswordField(field))
+            continue;
+        if (columns[i].field == storedKey)
+            change.key = field.Value();
+        change.written.push_back(
+            {.dataField = field.Name(), .value = field.Value(), .type = field.Type()});
+    }
+}
+
+}  // namespace
+
+bool IsOwnColumn(const Jet::ResultColumn& column, const std::vector<Jet::ResultColumn>& columns,
+                 const QString& baseTable) {
+    const auto isOfBaseTable = [&](const Jet::ResultColumn& each) {
+        return Values::SameText(each.table, baseTable) && !IsCalcField(each.name);
+    };
+    // A view that joins the table to itself shows its own record first.
+    return isOfBaseTable(column) &&
+           column.source == std::ranges::find_if(columns, isOfBaseTable)->source;
+}
+
+bool MayWriteField(const SaveTarget& target, Recordset& rows, const QString& field, bool isNew) {
+    const ReadLock lock(CDb::Instance().Con());
+    const QString owner = OwnerOf(rows.Fields(field), target, rows);
+    return MayWriteRow(owner, target, rows, isNew) &&
+           MayChangeField(owner, NameIn(owner, rows.Fields(field)));
+}
+
+RowSave::RowSave(SaveTarget target, Recordset& rows) : m_target(std::move(target)), m_rows(rows) {
+    // The recordset knows by itself where a field comes from, so no failed read can hide a
+    // password.
+    for (int i = 0; i < rows.FieldCount(); ++i) {
+        Field& field = rows.Fields(i);
+        if (!IsPasswordField(field) || !field.IsChanged())
+            continue;
+        try {
+            field.SetValue(ToStoredPassword(field.Value().toString()));
+        } catch (const DbError& error) {
+            throw WithoutSecret(error, m_target.table, field.Name());
+        }
+    }
+}
+
+void RowSave::BeforeWrite() {
+    const bool isNew = m_rows.EditMode() == Recordset::NewRow;
+    for (int i = 0; i < m_rows.FieldCount(); ++i) {
+        const Field& field = m_rows.Fields(i);
+        if (!field.IsChanged())
+            continue;
+        const QString owner = OwnerOf(field, m_target, m_rows);
+        if (owner.isEmpty())
+            throw DbError::ReadOnly(u"Поле '%1' изменить нельзя."_s.arg(field.Name()));
+        const QString name = NameIn(owner, field);
+        if (!field.IsAutomatic() && !MayChangeField(owner, name))
+            throw DbError::ChangeDenied();
+        m_changedFields += field.Name();
+        RecordChange& change = ChangeOf(owner, isNew, m_changes);
+        if (!IsPicture(field))
+            change.Add(name, field.OriginalValue(), field.Value());
+    }
+    if (m_changes.empty())
+        ChangeOf(m_target.table, isNew, m_changes);
+    for (const RecordChange& change : m_changes)
+        if (!MayWriteRow(change.table, m_target, m_rows, isNew))
+            throw DbError::ChangeDenied();
+    if (isNew && m_target.parent)
+        RequireParent(*m_target.parent, m_rows.Fields(m_target.parent->linkField).Value());
+}
+
+FollowUp RowSave::AfterWrite() {
+    // All are read before the first trigger runs, which may change or delete the row.
+    for (RecordChange& change : m_changes)
+        TakeWrittenRow(change, m_rows);
+    FollowUp followUp{.changedFields = m_changedFields};
+    for (const RecordChange& change : m_changes) {
+        const bool hasSettings = m_target.settings && change.table == m_target.table;
+        followUp.Append(hasSettings ? RunFollowUp(change, *m_target.settings)
+                                    : RunFollowUp(change, TableSettings(change.table)));
+    }
+    return followUp;
+}

@@ -1,0 +1,130 @@
+#include "db/messagelog.h"
+#include "db/practice.h"
+#include "db/records/saverecord.h"
+
+#include <functional>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// A user and the record that he reaches for: the one with key 1, and in it `field`.
+struct Situation {
+    const char* name;
+    QStringView role;
+    PermissionRules rules;
+    QString table;
+    QString field;
+};
+
+std::vector<Situation> Situations() {
+    const auto onCity = [](Permission permission) {
+        return PermissionRules{.fields = {{u"tblMain"_s, u"City"_s, permission}}};
+    };
+    const auto onAnna = [](Permission permission) {
+        return PermissionRules{
+            .records = {{u"tblMain"_s, u"Name"_s, u"="_s, u"Анна"_s, permission}}};
+    };
+    const QString patients = u"qdfMain"_s;
+    return {
+        {"no rule", CDb::userRole, {}, patients, u"City"_s},
+        {"guest", CDb::guestRole, {}, patients, u"City"_s},
+        {"read-only field", CDb::userRole, onCity(Permission::ReadOnly), patients, u"City"_s},
+        {"read-only record", CDb::userRole, onAnna(Permission::ReadOnly), patients, u"City"_s},
+        {"hidden record", CDb::userRole, onAnna(Permission::Hidden), patients, u"City"_s},
+        {"another's account", CDb::userRole, {}, u"tblUsers"_s, u"UserName"_s},
+    };
+}
+
+/// One way to write. It throws when it is refused.
+struct Operation {
+    const char* name;
+    /// A letter for each situation, in their order: Y when it must work, N when it must be refused,
+    /// a dash when the case does not apply.
+    std::string_view allowed;
+    std::function<void(const Situation&)> run;
+};
+
+std::vector<Operation> Operations() {
+    const QVariant text = u"новое"_s;
+    return {
+        {"change", "YNNNN-",
+         [=](const Situation& s) {
+             SaveRecord(s.table, 1, {{s.field, text}});
+         }},
+        {"change by a formula", "YNYNN-",
+         [=](const Situation& s) {
+             SaveRecord(s.table, 1, {}, {.automatic = {{s.field, text}}});
+         }},
+        {"add", "YNNYYN",
+         [=](const Situation& s) {
+             SaveRecord(s.table, {}, {{s.field, text}});
+         }},
+        {"add with a default", "YNYYYN", [](const Situation& s) { SaveRecord(s.table, {}, {}); }},
+    };
+}
+
+struct Gate : Practice {
+    Gate() {
+        db.Con().Execute(u"INSERT INTO tblMain (Name, City) VALUES ('Анна', 'Ржев')"_s);
+        Set(u"tblMain.City.DefaultValue"_s, u"Тверь"_s);
+        Set(u"tblUsers.UserName.DefaultValue"_s, u"Новичок"_s);
+    }
+    ~Gate() override { db.SetPermissions({}); }
+
+    void SignIn(QStringView role, const PermissionRules& rules = {}) {
+        db.SetUser({.id = 7, .name = u"Ольга"_s, .role = role.toString()});
+        db.SetPermissions(rules);
+    }
+    /// Returns every value of every table as one text.
+    QString Contents() {
+        QString contents;
+        for (const CatalogueTable& table : db.Cat().Tables()) {
+            if (table.type != u"TABLE")
+                continue;
+            Recordset rows;
+            rows.Open(u"SELECT * FROM [%1]"_s.arg(table.name), db.Con(), Recordset::Static);
+            for (; !rows.Eof(); rows.MoveNext())
+                for (int i = 0; i < rows.FieldCount(); ++i)
+                    contents += rows.Fields(i).Value().toString() + u'|';
+        }
+        return contents;
+    }
+
+    MessageLog told;
+};
+
+}  // namespace
+
+TEST_F(Gate, IsAskedByEveryWrite) {
+    const std::vector<Situation> situations = Situations();
+    for (const Operation& operation : Operations()) {
+        for (size_t i = 0; i < situations.size(); ++i) {
+            if (operation.allowed.at(i) == '-')
+                continue;
+            SCOPED_TRACE(testing::Message() << operation.name << ", " << situations[i].name);
+            const bool isAllowed = operation.allowed.at(i) == 'Y';
+            SignIn(situations[i].role, situations[i].rules);
+            // Rolled back, so that each case starts from the same data.
+            const Transaction transaction(db.Con());
+            const QString before = Contents();
+            try {
+                operation.run(situations[i]);
+                EXPECT_TRUE(isAllowed);
+            } catch (const DbError& error) {
+                EXPECT_TRUE(!isAllowed && error.kind() == DbError::Kind::Denied) << error.what();
+            }
+            EXPECT_EQ(Contents() != before, isAllowed);
+        }
+    }
+}
+
+TEST_F(Gate, LetsNoAccountBeMadeThroughALookup) {
+    Set(u"tblMain.City.LookupsTable"_s, u"tblUsers"_s);
+    Set(u"tblMain.City.AddIntoList"_s, u"1"_s);
+    SignIn(CDb::userRole);
+    SaveRecord(u"qdfMain"_s, 1, {{u"City"_s, u"Самозванец"_s}});
+    EXPECT_EQ(Value(u"SELECT City FROM tblMain"_s), u"Самозванец"_s);
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblUsers"_s), 3);
+    EXPECT_EQ(told.boxes.size(), 1);
+}
