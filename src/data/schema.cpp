@@ -190,8 +190,11 @@ SchemaTable Schema::ReadTable(const QString& name) const {
         "SELECT name, type, \"notnull\", dflt_value, "
         "pk AND type = 'INTEGER' COLLATE NOCASE AND sum(pk) OVER () = 1, "
         "name IN (SELECT c.name FROM pragma_index_list(?1) AS i, pragma_index_info(i.name) AS c "
-        "WHERE c.seqno = 0 AND NOT i.partial) "
-        "FROM pragma_table_xinfo(?1) WHERE hidden <> 1 ORDER BY cid");
+        "WHERE c.seqno = 0 AND NOT i.partial), "
+        "(SELECT max(c.coll) FROM pragma_index_list(?1) AS i, pragma_index_xinfo(i.name) AS c "
+        "WHERE i.\"unique\" AND NOT i.partial AND c.key AND c.name = f.name "
+        "AND (SELECT count(*) FROM pragma_index_info(i.name)) = 1) "
+        "FROM pragma_table_xinfo(?1) AS f WHERE hidden <> 1 ORDER BY cid");
     list.BindText(1, name);
     while (list.Step()) {
         SchemaColumn column{.name = list.Text(0),
@@ -200,6 +203,8 @@ SchemaTable Schema::ReadTable(const QString& name) const {
                             .indexed = list.Int64(5) != 0,
                             .defaultValue = JetDefault(list.Text(3))};
         SetType(column, list.Text(1));
+        // Another program's index on a text lets in values that differ only in letter case.
+        column.unique = Ado::IsText(column.type) ? list.Text(6) == u"RUSSIAN" : !list.IsNull(6);
         if (column.counter) {
             table.key = column.name;
             column.nullable = false;

@@ -20,6 +20,7 @@ struct SchemaColumn {
     bool counter = false;
     bool nullable = true;
     bool indexed = false;  ///< an index begins with it, so it gives an order
+    bool unique = false;   ///< an index of its own keeps out values that the dialect calls equal
     QString defaultValue;  ///< as Jet text: `""`, `0`, or empty
 };
 

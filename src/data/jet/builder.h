@@ -42,10 +42,18 @@ struct StoredSource {
     QByteArray KeyText() const;
 };
 
+/// One JOIN of a FROM, with its ON if it has one.
+struct JoinClause {
+    QByteArray text;
+    /// Set for a left join that finds at most one row: the alias of its table. Such a join neither
+    /// adds nor removes rows, so a statement that reads none of its columns can leave it out.
+    QByteArray optionalAlias = {};
+};
+
 /// A FROM, or one side of a join, with simple views put in the place of their names.
 struct From {
-    QByteArray head;  ///< the first table
-    QByteArray tail;  ///< what is joined to it
+    QByteArray head;               ///< the first table
+    std::vector<JoinClause> tail;  ///< what is joined to it
     /// `tail` only looks up rows by keys that the tables before it hold.
     bool lookUpsOnly = true;
     std::vector<Place> places;
@@ -60,7 +68,10 @@ struct From {
     /// Places in `Level::sources`, each behind those that determine it.
     std::vector<int> sources;
 
-    QByteArray Text() const { return head + tail; }
+    QByteArray Text() const;
+    /// Returns the text without the optional joins that `rest`, the remainder of the statement,
+    /// doesn't use. SQLite drops them itself only in queries without totals.
+    QByteArray TextFor(const QByteArray& rest) const;
 };
 
 /// What one SELECT, with the views put into it, reads.
@@ -151,8 +162,10 @@ private:
     void Enclose(From& side, Level& level);
     From Joined(From kept, From other, Source::Join join, const Expression* on, Scope& scope,
                 Level& level);
-    bool FindsOneRow(const Expression& on, const StoredSource& root, int index, Scope& scope,
-                     const From& side, const Level& level);
+    /// How many rows of a joined table can meet an ON, from the weakest promise to the strongest.
+    enum class Match { Many, OneByUniqueField, OneByKey };
+    /// Returns the match for the first table of `side`.
+    Match FindMatch(const Expression& on, Scope& scope, const From& side, const Level& level);
 
     // expressions.cpp
     Typed WriteLiteral(const Expression& expression);

@@ -241,6 +241,8 @@ Typed Builder::WriteLiteral(const Expression& expression) {
         sql = '?' + QByteArray::number(m_firstLiteral + expression.literal + 1);
     Typed literal = Typed::Calculated(sql, type);
     literal.constant = Ado::IsNumber(type) || type == Ado::Boolean;
+    if (type != Ado::Unknown)
+        literal.nullWith = Typed::neverNull;
     literal.literal = bound ? m_firstLiteral + expression.literal : -1;
     return literal;
 }
@@ -357,8 +359,12 @@ Typed Builder::WriteFunction(const Expression& expression, Scope& scope) {
         list += list.isEmpty() ? "" : ", ";
         list += Argument(arguments[i], kinds[i < least ? i : i + 1]);
     }
-    return Typed::Calculated(QByteArray(function->sqlite) + '(' + list + ')',
-                             function->result ? function->result : NumberType(arguments[0].type));
+    Typed result =
+        Typed::Calculated(QByteArray(function->sqlite) + '(' + list + ')',
+                          function->result ? function->result : NumberType(arguments[0].type));
+    if (function->alwaysAnswers && Ado::IsText(arguments[0].type))
+        result.nullWith = arguments[0].nullWith;
+    return result;
 }
 
 Typed Builder::WriteTotal(const Expression& expression, Scope& scope) {
@@ -376,8 +382,13 @@ Typed Builder::WriteTotal(const Expression& expression, Scope& scope) {
     scope.loose = loose;
 
     const QByteArray plain = Converted(value, value.type);
-    if (name == u"COUNT")
-        return Typed::Calculated("COUNT(" + plain + ')', Ado::Integer);
+    if (name == u"COUNT") {
+        // SQLite answers COUNT(*) from the pages of an index, without looking at the rows.
+        const QByteArray counted = value.nullWith == Typed::neverNull ? QByteArray("*")
+                                   : value.nullWith.isEmpty()         ? plain
+                                                                      : value.nullWith;
+        return Typed::Calculated("COUNT(" + counted + ')', Ado::Integer);
+    }
     if (name == u"MIN" || name == u"MAX") {
         Typed result = Typed::Calculated(name.toLatin1() + '(' + Collated(value) + ')', value.type,
                                          value.size);

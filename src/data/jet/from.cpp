@@ -31,7 +31,8 @@ bool CanBePutIn(const Query& query) {
            });
 }
 
-void Append(std::vector<QByteArray>& to, const std::vector<QByteArray>& from) {
+template <class Item>
+void Append(std::vector<Item>& to, const std::vector<Item>& from) {
     to.insert(to.end(), from.begin(), from.end());
 }
 
@@ -56,6 +57,7 @@ void AllowMissingRow(From& side) {
             value.sql = "(CASE WHEN " + side.present + " IS NOT NULL THEN " +
                         Converted(value, value.type) + " END)";
             value.truth = false;
+            value.nullWith = value.nullWith == Typed::neverNull ? side.present : QByteArray();
         }
     }
 }
@@ -64,6 +66,24 @@ void AllowMissingRow(From& side) {
 
 QByteArray StoredSource::KeyText() const {
     return alias + '.' + Bracketed(key);
+}
+
+QByteArray From::Text() const {
+    QByteArray text = head;
+    for (const JoinClause& join : tail)
+        text += join.text;
+    return text;
+}
+
+QByteArray From::TextFor(const QByteArray& rest) const {
+    // From the last to the first, since a join that stays may need the ones before it.
+    QByteArray joined;
+    for (auto join = tail.rbegin(); join != tail.rend(); ++join) {
+        const QByteArray column = join->optionalAlias + '.';
+        if (join->optionalAlias.isEmpty() || rest.contains(column) || joined.contains(column))
+            joined.prepend(join->text);
+    }
+    return head + joined;
 }
 
 From Builder::BuildFrom(const Source& source, Scope* outer, Level& level) {
@@ -190,6 +210,7 @@ void Builder::Enclose(From& side, Level& level) {
             columns += Converted(column.value, column.value.type) + " AS " + name + ", ";
             column.value.sql = alias + '.' + name;
             column.value.truth = false;
+            column.value.nullWith.clear();
             column.value.direct = true;
             column.value.source = -1;
         }
@@ -219,28 +240,33 @@ From Builder::Joined(From kept, From other, Source::Join join, const Expression*
     }
     const QByteArray condition = AllOf(conditions);
     // What is looked up behind the other side's first table can follow the whole join.
-    const bool flat = !outerJoin || other.tail.isEmpty() ||
+    const bool flat = !outerJoin || other.tail.empty() ||
                       (join == Source::Join::Left && other.lookUpsOnly &&
                        !Mentions(condition, other.sources, 1, level));
-    bool lookUp = false;
-    if (on && flat && !other.sources.empty() && join != Source::Join::Full) {
-        StoredSource& root = level.sources[other.sources.front()];
-        lookUp = other.lookUpsOnly && !Mentions(condition, other.sources, 1, level) &&
-                 FindsOneRow(*on, root, other.sources.front(), scope, other, level);
-        if (lookUp)
-            root.determinedBy = condition;
-    }
+    Match match = Match::Many;
+    if (on && flat && !other.sources.empty() && join != Source::Join::Full && other.lookUpsOnly &&
+        !Mentions(condition, other.sources, 1, level))
+        match = FindMatch(*on, scope, other, level);
+    const bool lookUp = match == Match::OneByKey;
+    if (lookUp)
+        level.sources[other.sources.front()].determinedBy = condition;
 
     From result;
     result.head = kept.head;
     result.lookUpsOnly = kept.lookUpsOnly && lookUp && join == Source::Join::Left;
     const QByteArray outerWord = join == Source::Join::Full ? " FULL JOIN " : " LEFT JOIN ";
+    JoinClause clause;
     if (!flat)
-        result.tail = kept.tail + outerWord + '(' + other.Text() + ") ON " + condition;
-    else if (outerJoin)
-        result.tail = kept.tail + outerWord + other.head + " ON " + condition + other.tail;
+        clause.text = outerWord + '(' + other.Text() + ") ON " + condition;
     else
-        result.tail = kept.tail + " JOIN " + other.Text();
+        clause.text = outerJoin ? outerWord + other.head + " ON " + condition
+                                : " JOIN " + other.head;
+    if (outerJoin && match != Match::Many)
+        clause.optionalAlias = level.sources[other.sources.front()].alias;
+    result.tail = std::move(kept.tail);
+    result.tail.push_back(clause);
+    if (flat)
+        Append(result.tail, other.tail);
     if (outerJoin) {
         AllowMissingRow(other);
     } else {
@@ -265,26 +291,35 @@ From Builder::Joined(From kept, From other, Source::Join join, const Expression*
     return result;
 }
 
-bool Builder::FindsOneRow(const Expression& on, const StoredSource& root, int index, Scope& scope,
-                          const From& side, const Level& level) {
+Builder::Match Builder::FindMatch(const Expression& on, Scope& scope, const From& side,
+                                  const Level& level) {
     if (on.kind != Expression::Kind::Operation)
-        return false;
-    if (on.op == Operator::And)
-        return std::any_of(on.arguments.begin(), on.arguments.end(), [&](const Expression& part) {
-            return FindsOneRow(part, root, index, scope, side, level);
-        });
+        return Match::Many;
+    if (on.op == Operator::And) {
+        Match best = Match::Many;
+        for (const Expression& part : on.arguments)
+            best = std::max(best, FindMatch(part, scope, side, level));
+        return best;
+    }
     if (on.op != Operator::Equal)
-        return false;
+        return Match::Many;
+    const StoredSource& root = level.sources[side.sources.front()];
+    const auto match = [&](const Typed& own, const Typed& other) {
+        // The other side is a plain field, so a missing row there finds none here.
+        if (!other.direct || other.source < 0 || Mentions(other.sql, side.sources, 0, level) ||
+            !own.direct || own.sql != root.alias + '.' + Bracketed(own.field))
+            return Match::Many;
+        if (own.field == root.key)
+            return Match::OneByKey;
+        // Against a number a text is read as one, and '1' and '01' would both match.
+        const bool isConverted = Ado::IsText(own.type) && !Ado::IsText(other.type);
+        return !isConverted && m_schema.FindTable(root.table)->Find(own.field)->unique
+                   ? Match::OneByUniqueField
+                   : Match::Many;
+    };
     const Typed left = Write(on.arguments[0], scope);
     const Typed right = Write(on.arguments[1], scope);
-    const auto isKey = [&](const Typed& value) {
-        return value.direct && value.source == index && value.field == root.key;
-    };
-    // The other side is a plain field, so a missing row there finds none here.
-    const auto isElsewhere = [&](const Typed& value) {
-        return value.direct && value.source >= 0 && !Mentions(value.sql, side.sources, 0, level);
-    };
-    return (isKey(left) && isElsewhere(right)) || (isKey(right) && isElsewhere(left));
+    return std::max(match(left, right), match(right, left));
 }
 
 }  // namespace Jet

@@ -14,6 +14,8 @@ struct Function {
     /// The ADO type of the result, or 0 for that of the first argument.
     int result;
     const char* sqlite;
+    /// Its result is Null only when its one argument is.
+    bool alwaysAnswers = false;
 };
 
 /// The name in upper case, without a "$" at its end. Nothing when there is no such function.

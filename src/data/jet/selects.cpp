@@ -68,6 +68,7 @@ Typed AsItem(Typed value) {
 Column Outside(const Column& item, const QByteArray& name) {
     Column column = item;
     column.value.sql = name;
+    column.value.nullWith.clear();
     column.value.direct = true;
     column.value.indexed = false;
     column.value.counter = false;
@@ -88,10 +89,8 @@ std::optional<int> ItemNumber(const Expression& expression, size_t items) {
 }  // namespace
 
 QByteArray Block::Text(const std::vector<QByteArray>& selected) const {
-    QByteArray text = distinct ? "SELECT DISTINCT " : "SELECT ";
-    text += Joined(selected);
-    if (from)
-        text += " FROM " + from->Text();
+    const QByteArray select = (distinct ? "SELECT DISTINCT " : "SELECT ") + Joined(selected);
+    QByteArray text;
     if (!where.isEmpty())
         text += " WHERE " + where;
     if (!groupBy.empty())
@@ -101,7 +100,7 @@ QByteArray Block::Text(const std::vector<QByteArray>& selected) const {
     text += OrderText(order);
     if (top)
         text += " LIMIT " + QByteArray::number(*top);
-    return text;
+    return select + (from ? " FROM " + from->TextFor(select + text) : QByteArray()) + text;
 }
 
 Block Builder::BuildSelect(const Select& select, const std::vector<SortItem>& orderBy,

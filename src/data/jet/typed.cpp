@@ -292,7 +292,10 @@ Typed Concat(const std::vector<Typed>& parts) {
         texts.push_back("IFNULL(" + Converted(part, Ado::VarWChar) + ", '')");
         isLong = isLong || IsLongText(part.type);
     }
-    return Typed::Calculated(Balanced(texts, " || "), isLong ? Ado::LongVarWChar : Ado::VarWChar);
+    Typed joined =
+        Typed::Calculated(Balanced(texts, " || "), isLong ? Ado::LongVarWChar : Ado::VarWChar);
+    joined.nullWith = Typed::neverNull;
+    return joined;
 }
 
 Typed Negative(const Typed& value) {

@@ -23,6 +23,10 @@ struct Typed {
     /// A plain column: Null by itself where an outer join found no row.
     bool direct = false;
     int literal = -1;  ///< a bound literal and nothing else
+    /// A cheaper text that is Null exactly when `sql` is, or `neverNull`. Empty when none is known.
+    /// COUNT uses it, so that a calculated column is counted without being calculated.
+    QByteArray nullWith;
+    static constexpr char neverNull[] = "1";
 
     // The table or alias that a column was found under, and its name there.
     QString place;

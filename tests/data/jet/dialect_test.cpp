@@ -226,6 +226,60 @@ TEST_F(Dialect, LooksThroughViews) {
     });
 }
 
+TEST_F(Dialect, LeavesOutOnlyJoinsThatCannotChangeTheAnswer) {
+    for (const char16_t* statement : {
+             u"CREATE TABLE tblCodes (Code TEXT(9), Part INTEGER, Kind INTEGER)",
+             u"CREATE UNIQUE INDEX Code ON tblCodes (Code)",
+             u"CREATE UNIQUE INDEX Pair ON tblCodes (Part, Kind)",
+             u"INSERT INTO tblCodes VALUES ('1', 1, 1)",
+             u"INSERT INTO tblCodes VALUES ('01', 1, 2)",
+         })
+        m_connection.Execute(QString::fromUtf16(statement));
+    m_connection.File().Run(
+        "CREATE TABLE tblForeign (Town TEXT UNIQUE); INSERT INTO tblForeign VALUES ('ржев'), "
+        "('Ржев')");
+    const QString join = u"SELECT COUNT(*) FROM tblMain AS M LEFT JOIN "_s;
+    const struct {
+        QString sql;
+        int answer;
+        int tables;
+    } cases[] = {
+        {u"SELECT COUNT(1) FROM qdfMain"_s, 3, 1},
+        {u"SELECT SUM(CityID) FROM (SELECT * FROM qdfMain ORDER BY FullCalc) AS Shown"_s, 3, 1},
+        {u"SELECT COUNT(*) FROM qdfMain WHERE CityName = 'Ржев'"_s, 1, 2},
+        {u"SELECT COUNT(*) FROM qdfMain WHERE FullCalc LIKE '%Тверская'"_s, 2, 3},
+        {u"SELECT COUNT(FullCalc) FROM qdfMain"_s, 2, 2},
+        {u"SELECT COUNT(Trim(FullCalc)) FROM qdfMain"_s, 2, 2},
+        {u"SELECT COUNT(Trim(Note & '')) FROM qdfMain"_s, 3, 1},
+        {u"SELECT COUNT(Trim(CityName)) FROM qdfMain"_s, 2, 2},
+        {u"SELECT COUNT(NULL) FROM qdfMain"_s, 0, 1},
+        {u"SELECT TOP 1 ID FROM qdfMain ORDER BY CityName DESC"_s, 2, 2},
+        {u"SELECT TOP 1 COUNT(*) FROM qdfMain GROUP BY CityName"_s, 1, 2},
+        {u"SELECT COUNT(*) FROM qdfMain AS M WHERE EXISTS "
+         u"(SELECT * FROM tblCities WHERE Name = M.CityName)"_s,
+         2, 3},
+        {u"SELECT COUNT(*) FROM qdfMain AS M INNER JOIN tblCities AS C ON C.Name = M.CityName"_s, 2,
+         3},
+        {u"SELECT COUNT(*) FROM tblMain AS M INNER JOIN tblCities AS C ON C.ID = M.CityID"_s, 2, 2},
+        {join + u"tblExams AS E ON E.PatientID = M.ID"_s, 4, 2},
+        {join + u"tblCities AS C ON C.ID = M.CityID OR C.ID = 3"_s, 5, 2},
+        {join + u"tblCities AS C ON C.ID = C.RegionID + C.ID - 1"_s, 6, 2},
+        {join + u"tblCodes AS C ON C.Code = M.City"_s, 3, 1},
+        {join + u"tblCodes AS C ON C.Code = M.ID"_s, 4, 2},
+        {join + u"tblCodes AS C ON C.Part = M.ID"_s, 4, 2},
+        {join + u"tblForeign AS F ON F.Town = M.City"_s, 5, 2},
+        // The key in the ON is that of a table outside the sub-select, not of the joined one.
+        {u"SELECT ("_s + join +
+             u"tblExams AS E ON O.ID = M.ID) FROM tblRegions AS R, tblRegions AS O"_s,
+         5, 4},
+    };
+    for (const auto& [sql, answer, tables] : cases) {
+        SCOPED_TRACE(sql.toStdString());
+        EXPECT_EQ(m_connection.QueryValue(sql).toInt(), answer);
+        EXPECT_EQ(m_connection.Prepare(Jet::Tokens(sql))->selection.rows.count("] AS t"), tables);
+    }
+}
+
 TEST_F(Dialect, WritesThroughViewsToOneTable) {
     Expect({
         {u"UPDATE qdfMain SET Name = Name & '!' WHERE CityName = 'Старица'", u"1"},
