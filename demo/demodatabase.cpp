@@ -2,6 +2,7 @@
 
 #include "data/dbfile.h"
 #include "db/cdb.h"
+#include "db/settings/linkindexes.h"
 #include "demo/rows.h"
 #include "demo/structure.h"
 #include "util/files/fileerror.h"
@@ -34,6 +35,7 @@ void MakeDemoDatabase(const QString& path) {
         Demo::CreateTables(db.Con());
         Demo::FillTables(db.Con());
         Demo::WriteSettings(db);
+        IndexAllLinkFields(db);
         transaction.Commit();
     }
     if (!file.rename(path) && !QFileInfo::exists(path))

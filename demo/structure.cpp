@@ -77,8 +77,6 @@ void Demo::CreateTables(Connection& connection) {
 
     connection.Execute(
         u"CREATE TABLE [%1] (MainTableID INTEGER, BoundID INTEGER)"_s.arg(diagnosisLinks));
-    for (const QString& field : {u"MainTableID"_s, u"BoundID"_s})
-        AddIndex(connection, diagnosisLinks.toString(), field);
 
     for (const TablePlan& plan : TablePlans())
         if (plan.hasView)

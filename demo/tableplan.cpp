@@ -272,7 +272,7 @@ TablePlan Patients() {
         .description = u"Картотека пациентов",
         .hasView = true,
         .fields = PatientFields(),
-        .indexes = {u"DoctorID", u"LastName, FirstName, MiddleName"},
+        .indexes = {u"LastName, FirstName, MiddleName"},
         .colourRules = {{u"FontBold", white, u"Observed", u"=", u"Да"},
                         {u"ForeColor", red, u"Allergies", u"<>", u""},
                         {u"ForeColor", grey, u"Archived", u"=", u"Да"}},
@@ -355,8 +355,6 @@ TablePlan Exams() {
                  .foreignKey = u"ExamTypeID"},
                 doctorName,
             },
-        // With the date behind it the index alone tells each patient's last examination.
-        .indexes = {u"PatientID, ExamDate"},
         .colourRules = {{u"BackColor", pink, u"Paid", u"=", u"Нет"}},
         .totals = {{u"PatientNameCalc", count}, {u"Price", sum}, {u"Price", average}},
         // A column that asked for it in the view of patients would close that view for editing.
@@ -422,7 +420,6 @@ TablePlan Conclusions() {
                  .otherTableField = u"DiagnosisName",
                  .foreignKey = u"DiagnosisID"},
             },
-        .indexes = {u"PatientID", u"ExamID"},
         .colourRules = {{u"ForeColor", blue, u"NextVisit", u">=", u"NOW"}},
         .totals = {{u"PatientNameCalc", count}},
         .treeLevels = {u"DoctorNameCalc", u"DiagnosisNameCalc"},

@@ -14,6 +14,8 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr QStringView keyIndex = u"PrimaryKey";
+/// Begins the name of an automatic index; the name of its column follows.
+constexpr QStringView automaticPrefix = u"MSysIndex.";
 
 /// A change that the schema does not allow; callers know it by its number.
 DbError Refusal(const QString& text) {
@@ -113,12 +115,29 @@ std::vector<CatalogueIndex> Catalogue::Indexes(const QString& table) const {
 
     for (const SchemaIndex& index : m_connection.CurrentSchema().FindIndexes(found.name)) {
         const QString name = ShortIndexName(found.name, index.name);
+        if (name.startsWith(automaticPrefix))
+            continue;
         indexes.push_back({.name = index.primary ? keyIndex.toString() : name,
                            .unique = index.unique,
                            .primary = index.primary || name == keyIndex,
                            .columns = index.columns});
     }
     return indexes;
+}
+
+void Catalogue::EnsureIndexed(const QString& table, const QString& column) {
+    const auto isIndexed = [&] {
+        return RequireColumn(RequireTable(m_connection, table), column).indexed;
+    };
+    if (isIndexed())
+        return;
+    Transaction transaction(m_connection);
+    // Another user may have made it while this one waited for the lock.
+    if (!isIndexed())
+        Run(Jet::CreateIndex{.name = automaticPrefix.toString() + column,
+                             .table = table,
+                             .columns = {{column, false}}});
+    transaction.Commit();
 }
 
 void Catalogue::DeleteIndex(const QString& table, const QString& index) {
@@ -232,6 +251,9 @@ void Catalogue::Run(const Jet::DropColumn& statement) {
         if (index.columns.contains(column))
             throw Refusal(
                 u"Поле '%1' нельзя удалить: оно входит в индекс '%2'."_s.arg(column, index.name));
+    const QString automatic = automaticPrefix.toString() + column;
+    if (!FindIndex(m_connection, table.name, automatic).isEmpty())
+        DeleteIndex(table.name, automatic);
     RunText(u"ALTER TABLE %1 DROP COLUMN %2"_s.arg(Bracketed(table.name), Bracketed(column)));
 }
 

@@ -47,7 +47,11 @@ public:
     /// From 1. The rows, keys, indexes and views stay as they are.
     void SetPosition(const QString& table, const QString& column, int position);
 
+    /// Returns the indexes of the table, except those that `EnsureIndexed` made.
     std::vector<CatalogueIndex> Indexes(const QString& table) const;
+    /// Gives the column a plain index unless one begins with it already. That index serves speed
+    /// alone: no list shows it, and it is dropped together with its column.
+    void EnsureIndexed(const QString& table, const QString& column);
     void DeleteIndex(const QString& table, const QString& index);
 
     // The statements that shape tables and views. `Connection::Execute` hands them on and holds

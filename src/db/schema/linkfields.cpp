@@ -3,6 +3,7 @@
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/formulas/fieldreferences.h"
+#include "db/settings/linkindexes.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
@@ -71,8 +72,13 @@ MiddleTable GetMiddleTableName(const QString& mainTable, const QString& subTable
 void CreateMiddleTable(const QString& mainTable, const QString& subTable) {
     if (!GetMiddleTableName(mainTable, subTable).mainField.isEmpty())
         return;
-    CDb::Instance().Con().Execute(u"CREATE TABLE %1 (MainTableID INTEGER, BoundID INTEGER)"_s.arg(
-        QuoteName(GetBaseTable(mainTable) + u'_' + GetBaseTable(subTable))));
+    CDb& db = CDb::Instance();
+    const QString table = GetBaseTable(mainTable) + u'_' + GetBaseTable(subTable);
+    Transaction transaction(db.Con());
+    db.Con().Execute(
+        u"CREATE TABLE %1 (MainTableID INTEGER, BoundID INTEGER)"_s.arg(QuoteName(table)));
+    IndexLinkTable(db, table);
+    transaction.Commit();
 }
 
 QString GetSqlLinkField(const QString& sql, const RecordView& view) {

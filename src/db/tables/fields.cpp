@@ -143,8 +143,8 @@ FieldShape GetFieldType(const QString& table, const QString& field) {
     return FindField(FieldsOf(table), field);
 }
 
-StoredField GetStoredField(const QString& table, const QString& field) {
-    for (const Jet::ResultColumn& column : ColumnsOf(table))
+StoredField GetStoredField(const QString& table, const QString& field, Connection& connection) {
+    for (const Jet::ResultColumn& column : ColumnsOf(table, connection))
         if (Values::SameText(column.name, field))
             return {column.table, column.field};
     return {};

@@ -59,7 +59,8 @@ struct StoredField {
     QString field;
 };
 /// Throws when the database can't be read.
-StoredField GetStoredField(const QString& table, const QString& field);
+StoredField GetStoredField(const QString& table, const QString& field,
+                           Connection& connection = CDb::Instance().Con());
 QString GetTableFieldNamesByType(const QString& table, int type);
 QString FindTableFieldLike(const QString& table, const QString& pattern);
 /// What users call the field: its caption or, without one, its name.

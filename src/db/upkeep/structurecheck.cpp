@@ -7,6 +7,7 @@
 #include "db/schema/dropping.h"
 #include "db/schema/indexes.h"
 #include "db/schema/views.h"
+#include "db/settings/linkindexes.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
 #include "db/users/rights.h"
@@ -249,6 +250,7 @@ bool CheckDbStructure() {
     bool isComplete = true;
     for (const CatalogueTable& table : tables)
         isComplete &= Step([&] { problems += CheckObject(table); });
+    isComplete &= Step([&] { IndexAllLinkFields(db); });
     if (!problems.isEmpty())
         Tell(problems);
     return isComplete && problems.isEmpty();
