@@ -110,6 +110,7 @@ struct Connection::OpenFile {
     Presence presence;
     Database database;
     Schema schema;
+    WriteLog writes;
     /// While it stands on its row, it holds the file's read lock.
     Statement version;
     qint64 schemaVersion = -1;
@@ -127,6 +128,7 @@ void Connection::OpenFile::CheckSchema() {
     if (version.Int64(0) != schemaVersion) {
         schemaVersion = version.Int64(0);
         schema.Clear();
+        writes.Note();
         ++generation;
     }
     // A transaction holds the lock itself, and no table can be dropped while a statement runs.
@@ -240,7 +242,7 @@ int Connection::Change(CachedStatement& cached, const Jet::Tokens& tokens) {
         transaction.emplace(*this);
     file.CheckSchema();
     file.Translate(cached, int(tokens.Literals().size()));
-    BeforeWrite(cached.change.table);
+    BeforeWrite(cached.change.table, cached.change.fields);
 
     Bind(cached.statement, tokens);
     for (const Jet::StoredLiteral& literal : cached.change.literals) {
@@ -298,8 +300,13 @@ void Connection::Bind(Statement& statement, const Jet::Tokens& tokens, int first
     BindFixed(statement, parameter, m_identity);
 }
 
-void Connection::BeforeWrite(const QString& table) {
+const WriteLog& Connection::Writes() const {
+    return Opened().writes;
+}
+
+void Connection::BeforeWrite(const QString& table, const QStringList& fields) {
     ++m_changes;
+    Opened().writes.Note(table, fields);
     // Rows that load may let go of others.
     const QList<PendingRows*> pending = m_pending;
     for (PendingRows* rows : pending) {
@@ -329,6 +336,7 @@ void Connection::Rollback() {
                                                 : "ROLLBACK");
     --m_file->depth;
     ++m_changes;
+    m_file->writes.Note();
     // The next change of tables, here or elsewhere, will use the same version number again.
     if (m_file->generation != m_file->generationAtBegin)
         m_file->schemaVersion = -1;

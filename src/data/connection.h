@@ -6,6 +6,7 @@
 #include "data/schema.h"
 #include "data/sqlite/database.h"
 #include "data/sqlite/statement.h"
+#include "data/writelog.h"
 
 #include <QList>
 #include <QString>
@@ -102,8 +103,11 @@ public:
     /// of another text, bound before, go ahead of these.
     void Bind(Statement& statement, const Jet::Tokens& tokens, int firstLiteral = 0);
     /// Called before every write, in its transaction: rows not read yet are read while they are
-    /// there. An empty name means all tables, as before changes of tables and views.
-    void BeforeWrite(const QString& table);
+    /// there. An empty name means all tables, as before changes of tables and views. `fields` are
+    /// those of an update; without them the write counts as a change of the whole table.
+    void BeforeWrite(const QString& table, const QStringList& fields = {});
+    /// What this connection wrote, and when. A change of the schema counts whoever made it.
+    const WriteLog& Writes() const;
     void SetIdentity(qint64 key) { m_identity = key; }
     /// Rises with every write, schema change and rollback that this connection made.
     quint64 Changes() const { return m_changes; }

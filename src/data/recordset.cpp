@@ -118,6 +118,11 @@ void Recordset::Requery() {
     Q_EMIT AllChanged();
 }
 
+bool Recordset::IsUpToDate() const {
+    // Its own filter and sort may name fields that the query doesn't depend on.
+    return d->IsOpen() && d->filter.isEmpty() && d->sort.isEmpty() && d->rows->IsUpToDate();
+}
+
 int Recordset::GetState() const {
     return d->IsOpen() ? IsOpen : Closed;
 }

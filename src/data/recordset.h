@@ -70,6 +70,10 @@ public:
     /// Drops a pending edit.
     void Close();
     void Requery();
+    /// Returns true when nothing that this connection has written since the opening can make
+    /// `Requery` give other rows, values or another order. False when in doubt. What other users
+    /// wrote is not noticed.
+    bool IsUpToDate() const;
 
     int GetState() const;
     /// The Jet text as given.

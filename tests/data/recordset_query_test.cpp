@@ -293,3 +293,52 @@ TEST_F(RecordsetQuery, OutlivesItsConnection) {
         }
     }
 }
+
+using RecordsetFreshness = RecordsetDatabase;
+
+TEST_F(RecordsetFreshness, EndsWithEveryWriteThatCanChangeTheAnswer) {
+    const QString tick = u"UPDATE Person SET Paid = NOT Paid WHERE ID = 1"_s;
+    const QString rename = u"UPDATE People SET City = City & '!' WHERE ID = 1"_s;
+    const struct {
+        QString query;
+        QString write;
+        bool stays;
+    } cases[] = {
+        {u"SELECT * FROM Person ORDER BY Name"_s, tick, true},
+        {u"SELECT * FROM Person ORDER BY Paid"_s, tick, false},
+        {u"SELECT * FROM Person WHERE NOT Paid"_s, tick, false},
+        {u"SELECT * FROM City WHERE ID IN (SELECT CityID FROM Person WHERE Paid)"_s, tick, false},
+        {u"SELECT SUM(Letters) FROM People"_s, tick, true},
+        {u"SELECT SUM(Letters) FROM People"_s, u"UPDATE person SET name = 'Ия'"_s, false},
+        {u"SELECT * FROM People"_s, rename, true},
+        {u"SELECT * FROM People ORDER BY City"_s, rename, false},
+        {u"SELECT COUNT(City) FROM People"_s, u"UPDATE Person SET CityID = 2"_s, false},
+        {u"SELECT COUNT(*) FROM People"_s, u"INSERT INTO City (City) VALUES ('Зубцов')"_s, true},
+        {u"SELECT COUNT(*) FROM People"_s, u"INSERT INTO Person (Name) VALUES ('Ян')"_s, false},
+        {u"SELECT COUNT(*) FROM People"_s, u"DELETE FROM Person WHERE ID = 4"_s, false},
+        {u"SELECT * FROM Person WHERE Born < Now()"_s, tick, false},
+        {u"SELECT * FROM People"_s, u"DROP TABLE Link"_s, false},
+    };
+    for (const auto& [query, write, stays] : cases) {
+        Open(query);
+        connection.Execute(write);
+        EXPECT_EQ(recordset.IsUpToDate(), stays) << (query + u"; "_s + write).toStdString();
+    }
+}
+
+TEST_F(RecordsetFreshness, EndsWhenItCannotBeTold) {
+    const QString count = u"SELECT COUNT(*) FROM People"_s;
+    connection.Begin();
+    connection.Execute(u"DELETE FROM Person"_s);
+    Open(count);
+    EXPECT_TRUE(recordset.IsUpToDate());
+    connection.Rollback();
+    EXPECT_FALSE(recordset.IsUpToDate()) << "it was read inside a transaction that was undone";
+
+    Open(count);
+    other.File().Run("CREATE TRIGGER purge AFTER UPDATE ON City BEGIN DELETE FROM Person; END");
+    EXPECT_FALSE(recordset.IsUpToDate()) << "another user changed the schema";
+    Open(count);
+    connection.Execute(u"UPDATE City SET City = 'Торжок'"_s);
+    EXPECT_FALSE(recordset.IsUpToDate()) << "a trigger of the file deleted the rows";
+}

@@ -259,8 +259,8 @@ From Builder::Joined(From kept, From other, Source::Join join, const Expression*
     if (!flat)
         clause.text = outerWord + '(' + other.Text() + ") ON " + condition;
     else
-        clause.text = outerJoin ? outerWord + other.head + " ON " + condition
-                                : " JOIN " + other.head;
+        clause.text =
+            outerJoin ? outerWord + other.head + " ON " + condition : " JOIN " + other.head;
     if (outerJoin && match != Match::Many)
         clause.optionalAlias = level.sources[other.sources.front()].alias;
     result.tail = std::move(kept.tail);

@@ -253,6 +253,8 @@ Change Translator::Translate(const Update& update) const {
 
     Change change;
     change.table = target.table->name;
+    for (const SchemaColumn* column : target.columns)
+        change.fields += column->name;
     Scope scope{&from.places};
     std::vector<QByteArray> values;
     for (size_t i = 0; i < fields.size(); ++i)

@@ -80,7 +80,8 @@ struct StoredLiteral {
 /// An INSERT, UPDATE or DELETE ready to run.
 struct Change {
     QByteArray sql;
-    QString table;  ///< stored name of the table that it writes to
+    QString table;       ///< stored name of the table that it writes to
+    QStringList fields;  ///< stored names of the fields that an UPDATE sets
     bool insert = false;
     bool counter = false;  ///< the table has a counter, so an INSERT gives @@IDENTITY
     std::vector<StoredLiteral> literals;

@@ -15,6 +15,7 @@ public:
 
     const RowColumns& Columns() const override { return m_reader.Selection().columns; }
     bool IsAlive() const override { return m_reader.IsAlive(); }
+    bool IsUpToDate() const override { return m_reader.IsUnchanged(m_reader.Selection().keys); }
     quint32 Size() override { return m_keys.Size(); }
     PackedRow Row(quint32 row, const Neighbours& neighbours) override;
     PackedRow ReadAnew(quint32 row) override;

@@ -1,6 +1,7 @@
 #include "data/rows/queryreader.h"
 
 #include "data/jet/translator.h"
+#include "util/values/clock.h"
 #include "util/values/value.h"
 
 #include <QScopeGuard>
@@ -13,7 +14,25 @@ QueryReader::QueryReader(Connection& connection, const QString& source)
     : m_connection(connection),
       m_session(connection.Session()),
       m_query(source),
-      m_selection(connection.Prepare(m_query)->selection) {}
+      m_selection(connection.Prepare(m_query)->selection),
+      m_opened(connection.Writes().Now()),
+      m_day(Values::Now().date()) {}
+
+bool QueryReader::IsUnchanged(const QByteArray& sql) const {
+    using Jet::Parameters;
+    const auto uses = [&](Parameters::Fixed fixed) {
+        const int number = Parameters::Of(fixed, int(m_query.Literals().size()));
+        return sql.contains('?' + QByteArray::number(number));
+    };
+    if (uses(Parameters::Now) || uses(Parameters::TimeOfDay) || uses(Parameters::Identity) ||
+        (uses(Parameters::Today) && Values::Now().date() != m_day))
+        return false;
+    const ReadLock lock(m_connection);
+    // The log doesn't know what is written by triggers that another program put into the file.
+    return !m_connection.Writes().Touches(sql, m_opened) &&
+           !Statement(m_connection.File(), "SELECT 1 FROM sqlite_schema WHERE type = 'trigger'")
+                .Step();
+}
 
 std::vector<PackedRow> QueryReader::AllRows() {
     const ReadLock lock(m_connection);

@@ -6,6 +6,8 @@
 #include "data/rows/packedrow.h"
 #include "data/rows/rowkeys.h"
 
+#include <QDate>
+
 #include <memory>
 #include <optional>
 #include <vector>
@@ -21,6 +23,10 @@ public:
     Connection& GetConnection() const { return m_connection; }
     /// False once that connection was closed; nothing else may be called then.
     bool IsAlive() const { return !m_session.expired(); }
+
+    /// Returns whether `sql`, one of the texts of the selection, would answer as it did when the
+    /// reader was made. Rows that other users wrote meanwhile are not noticed.
+    bool IsUnchanged(const QByteArray& sql) const;
 
     std::vector<PackedRow> AllRows();
     /// The same when SQLite needs but a moment for it, else nothing.
@@ -48,4 +54,6 @@ private:
     std::weak_ptr<const void> m_session;
     Jet::Tokens m_query;
     Jet::Selection m_selection;
+    WriteLog::Mark m_opened;
+    QDate m_day;
 };

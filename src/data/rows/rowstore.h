@@ -42,6 +42,9 @@ public:
     /// then.
     virtual bool IsAlive() const { return true; }
 
+    /// Returns whether opening the query again would give the same, as far as is known.
+    virtual bool IsUpToDate() const { return false; }
+
     /// Deleted rows included.
     virtual quint32 Size() = 0;
     /// Ascending.

@@ -15,26 +15,30 @@ qint64 RowWriter::Insert(const QString& table, const Values& values) {
     const QString row =
         values.empty() ? u"DEFAULT VALUES"_s
                        : u'(' + names.join(u", ") + u") VALUES ("_s + places.join(u", ") + u')';
-    Run(table, u"INSERT INTO [%1] "_s.arg(table) + row, values);
+    m_connection.BeforeWrite(table);
+    Run(u"INSERT INTO [%1] "_s.arg(table) + row, values);
     return sqlite3_last_insert_rowid(m_connection.File().Handle());
 }
 
 void RowWriter::Update(const QString& table, const QString& keyField, qint64 key,
                        const Values& values) {
-    QStringList assignments;
-    for (const auto& [name, value] : values)
+    QStringList names, assignments;
+    for (const auto& [name, value] : values) {
+        names += name;
         assignments += u'[' + name + u"] = ?"_s;
+    }
+    m_connection.BeforeWrite(table, names);
     const QString sql = u"UPDATE [%1] SET %2 WHERE [%3] = ?"_s;
-    if (Run(table, sql.arg(table, assignments.join(u", "), keyField), values, key) == 0)
+    if (Run(sql.arg(table, assignments.join(u", "), keyField), values, key) == 0)
         throw DbError::RowGone();
 }
 
 void RowWriter::Delete(const QString& table, const QString& keyField, qint64 key) {
-    Run(table, u"DELETE FROM [%1] WHERE [%2] = ?"_s.arg(table, keyField), {}, key);
+    m_connection.BeforeWrite(table);
+    Run(u"DELETE FROM [%1] WHERE [%2] = ?"_s.arg(table, keyField), {}, key);
 }
 
-int RowWriter::Run(const QString& table, const QString& sql, const Values& values, qint64 key) {
-    m_connection.BeforeWrite(table);
+int RowWriter::Run(const QString& sql, const Values& values, qint64 key) {
     Statement& statement = m_statements[sql];
     if (!statement)
         statement = Statement(m_connection.File(), sql.toUtf8());

@@ -27,7 +27,7 @@ public:
 private:
     /// Runs a statement whose first parameters are the values, followed by the key, and tells how
     /// many rows it changed.
-    int Run(const QString& table, const QString& sql, const Values& values, qint64 key = 0);
+    int Run(const QString& sql, const Values& values, qint64 key = 0);
 
     Connection& m_connection;
     std::map<QString, Statement> m_statements;

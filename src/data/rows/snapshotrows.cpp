@@ -24,6 +24,10 @@ SnapshotRows::~SnapshotRows() {
         m_reader.GetConnection().Forget(this);
 }
 
+bool SnapshotRows::IsUpToDate() const {
+    return !m_failure && m_reader.IsAlive() && m_reader.IsUnchanged(m_reader.Selection().rows);
+}
+
 bool SnapshotRows::ComeFrom(const QString& table) const {
     return m_reader.Selection().reads.contains(table);
 }

@@ -14,6 +14,7 @@ public:
 
     const RowColumns& Columns() const override { return m_reader.Selection().columns; }
     bool IsAlive() const override { return m_isLoaded || m_reader.IsAlive(); }
+    bool IsUpToDate() const override;
     quint32 Size() override { return quint32(Loaded().size()); }
     PackedRow Row(quint32 row, const Neighbours&) override { return Loaded()[row]; }
     QVariant Value(const PackedRow& row, int column) override;
