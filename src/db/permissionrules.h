@@ -32,4 +32,7 @@ struct RecordPermissionRule {
 struct PermissionRules {
     std::vector<FieldPermissionRule> fields;
     std::vector<RecordPermissionRule> records;
+
+    /// Reads the two settings. Their rows are divided by carriage returns and their cells by "|".
+    static PermissionRules FromText(const QString& fieldRules, const QString& recordRules);
 };

@@ -26,13 +26,6 @@ QVariant Ask(const QString& expression) {
     return CDb::Instance().Con().QueryValue(isWhole ? expression : u"SELECT "_s + expression);
 }
 
-/// Yes and No as a filter knows them.
-QString YesNoWord(const QString& value) {
-    if (QStringList{u"True"_s, u"-1"_s, u"1"_s}.contains(value))
-        return u"Да"_s;
-    return QStringList{u"False"_s, u"0"_s}.contains(value) ? u"Нет"_s : value;
-}
-
 /// A missing number counts as 0. A field of whole numbers is compared with one.
 QVariant AsNumber(const QVariant& value, int type) {
     if (Values::ToText(value).isEmpty())
@@ -42,18 +35,30 @@ QVariant AsNumber(const QVariant& value, int type) {
 
 }  // namespace
 
+QString YesNoWord(const QString& value) {
+    if (QStringList{u"True"_s, u"-1"_s, u"1"_s}.contains(value))
+        return u"Да"_s;
+    return QStringList{u"False"_s, u"0"_s}.contains(value) ? u"Нет"_s : value;
+}
+
+bool IsRuleExpression(const QString& value, int fieldType) {
+    if (IsQuery(value))
+        return true;
+    if (!Ado::IsDate(fieldType))
+        return Ado::IsNumber(fieldType) && IsEnclosedOnce(value, u"[", u"]");
+    // A date with further conditions behind it is a filter's value, whatever they say.
+    const bool hasTail = ContainsWord(value, u"AND") || ContainsWord(value, u"OR");
+    return ContainsWord(value, u"NOW") && !DatePhraseFromText(value) && !hasTail;
+}
+
 QVariant EvaluateRuleValue(const QString& value, int fieldType, Recordset& rows) {
+    if (!IsRuleExpression(value, fieldType))
+        return fieldType == Ado::Boolean ? YesNoWord(value) : value;
     if (IsQuery(value))
         return Ask(value);
-    if (Ado::IsDate(fieldType)) {
-        const bool isReckoned = ContainsWord(value, u"NOW") && !DatePhraseFromText(value);
-        return isReckoned ? Ask(SubstituteRecordsetValues(value, &rows)) : value;
-    }
-    if (fieldType == Ado::Boolean)
-        return YesNoWord(value);
-    if (Ado::IsNumber(fieldType) && IsEnclosedOnce(value, u"[", u"]"))
-        return rows.Fields(value.sliced(1).chopped(1)).Value();
-    return value;
+    if (Ado::IsDate(fieldType))
+        return Ask(SubstituteRecordsetValues(value, &rows));
+    return rows.Fields(value.sliced(1).chopped(1)).Value();
 }
 
 bool TestRecordCondition(Recordset& rows, const QString& field, const QString& op,

@@ -2,15 +2,14 @@
 
 #include "db/cdb.h"
 #include "db/currenterror.h"
-#include "db/formulas/filters.h"
-#include "db/formulas/recordcondition.h"
-#include "db/rows/delimitedrows.h"
+#include "db/tables/columnorigins.h"
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
-#include "sql/matchesfilter.h"
+#include "db/users/recordrules.h"
+#include "sql/filtercondition.h"
 #include "sql/sqlname.h"
-#include "util/text/literals.h"
+#include "util/text/quote.h"
 #include "util/values/compare.h"
 #include "util/values/value.h"
 
@@ -20,124 +19,212 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+using RecordRules = std::vector<RecordPermissionRule>;
+using Values::SameText;
+
 constexpr Permission hidden = Permission::Hidden;
 constexpr Permission readOnly = Permission::ReadOnly;
-constexpr QStringView usersTable = u"tblUsers";
-const QString keyField = u"ID"_s;
+const QString usersTable = u"tblUsers"_s;
+const QString historyTable = u"tblUpdatesHistory"_s;
+const QString noRecords = matchesNothing.toString();
 
-/// The stricter answer when the file can't be read: a question about its names that failed inside
-/// would count as "no such field" and open what is closed.
+/// These hold for everybody but administrators, whatever rules are stored.
+const FieldPermissionRule builtInRules[] = {{usersTable, u"UserPassword"_s, hidden},
+                                            {usersTable, u"UserRole"_s, readOnly},
+                                            {usersTable, u"Dead"_s, readOnly}};
+
+/// Returns the answer of `ask`, or `stricter` when it fails. The lock is taken first: a locked file
+/// then costs one wait, and no question inside can mistake it for "no such field".
 template <class Answer, class Ask>
-Answer Asked(const Answer& stricter, const Ask& ask) {
-    return Quietly(stricter, [&] {
+Answer AskOr(const Answer& stricter, const Ask& ask) {
+    return Quietly(stricter, [&]() -> Answer {
         const ReadLock lock(CDb::Instance().Con());
         return ask();
     });
 }
 
-/// The rows of one of the user's lists.
-std::vector<QStringList> ReadRules(const QString& setting, const QString& columns) {
-    CDb& db = CDb::Instance();
-    const QString text = db.ReadOwnSetting(QString::number(db.UserID()) + u'.' + setting);
-    const auto rows = TextToRecordset(text, {.rowSeparator = u"\r"_s}, {.names = columns});
-    std::vector<QStringList> rules;
-    for (; !rows->Eof(); rows->MoveNext()) {
-        QStringList& rule = rules.emplace_back();
-        for (int i = 0; i < rows->FieldCount(); ++i)
-            rule += Values::ToText(rows->Fields(i).Value());
+const PermissionRules& Rules() {
+    return CDb::Instance().Permissions();
+}
+
+/// The settings hold the rules themselves, and the history tells who did what.
+bool IsClosedToUsers(const QString& storedTable) {
+    return SameText(storedTable, historyTable) || SameText(storedTable, u"tblSettings");
+}
+
+// Fields.
+
+Permission FirstRuleOn(const QString& table, const QString& field) {
+    for (const FieldPermissionRule& rule : Rules().fields)
+        if (SameText(rule.table, table) && SameText(rule.field, field))
+            return rule.permission;
+    return Permission::Unset;
+}
+
+/// A table and its view share their field rules, as they share their settings.
+Permission StrictestOn(const std::vector<StoredField>& fields) {
+    Permission strictest = Permission::Unset;
+    for (const auto& [table, field] : fields) {
+        strictest =
+            std::max({strictest, FirstRuleOn(table, field), FirstRuleOn(PairName(table), field)});
+        for (const FieldPermissionRule& rule : builtInRules)
+            if (SameText(rule.table, table) && SameText(rule.field, field))
+                strictest = std::max(strictest, rule.permission);
     }
+    return strictest;
+}
+
+/// A join must not become a way round the rights on whole accounts, settings and the history.
+bool WritesGuardedTable(const ColumnOrigin& column, const QString& baseTable) {
+    return std::ranges::any_of(column.writes, [&](const StoredField& written) {
+        return written.table != baseTable &&
+               (IsClosedToUsers(written.table) || SameText(written.table, usersTable));
+    });
+}
+
+Permission PermissionOf(const ColumnOrigin& column, const QString& table,
+                        const QString& baseTable) {
+    Permission own = FirstRuleOn(table, column.name);
+    if (own == Permission::Unset)
+        own = FirstRuleOn(baseTable, column.name);
+    if (own == hidden || StrictestOn(column.shows) == hidden)
+        return hidden;
+    const bool isLocked =
+        StrictestOn(column.writes) >= readOnly || WritesGuardedTable(column, baseTable);
+    return isLocked ? readOnly : own;
+}
+
+// Records.
+
+RecordRules HidingRulesOn(const QString& table) {
+    RecordRules rules = Rules().records;
+    std::erase_if(rules, [&](const RecordPermissionRule& rule) {
+        return rule.permission != hidden || !SameText(rule.table, table);
+    });
     return rules;
 }
 
-Permission FindFieldPermission(const QString& table, const QString& field) {
-    for (const FieldPermissionRule& rule : CDb::Instance().Permissions().fields)
-        if (Values::SameText(rule.table, table) && Values::SameText(rule.field, field))
-            return rule.permission;
+/// A view's own rules take the place of its table's, and the other way round.
+RecordRules HidingRulesFor(const QString& table) {
+    const QString baseTable = GetBaseTable(table);
+    for (const QString& ruled : {table, baseTable, PairName(baseTable)})
+        if (RecordRules rules = HidingRulesOn(ruled); !rules.empty())
+            return rules;
     return {};
 }
 
-/// The condition of a rule on the table that holds the records. Empty when the rule asks nothing or
-/// has lost its field.
-QString ConditionOf(const RecordPermissionRule& rule, const QString& table) {
-    if (!FieldExistsInTable(table, rule.field))
-        return {};
-    return FilterCondition(GetFilterField(table, rule.field), rule.op, rule.value,
-                           GetFilterOptions(true));
+RecordRules LockingRulesFor(const QString& table) {
+    const QString baseTable = GetBaseTable(table);
+    RecordRules rules = Rules().records;
+    std::erase_if(rules, [&](const RecordPermissionRule& rule) {
+        const bool binds = SameText(rule.table, table) || SameText(rule.table, baseTable) ||
+                           SameText(rule.table, PairName(baseTable));
+        return !binds || rule.permission < readOnly;
+    });
+    return rules;
 }
 
-/// Leaves out what the rule hides. A view may show the records without the field by which they are
-/// hidden: their table tells then.
-QString WhereWithout(const RecordPermissionRule& rule, const QString& table) {
-    QString condition = ConditionOf(rule, table);
-    if (condition.isEmpty() && !FieldExistsInTable(table, rule.field)) {
-        const QString baseTable = GetBaseTable(table);
-        condition = ConditionOf(rule, baseTable);
-        if (!condition.isEmpty() && !FieldExistsInTable(table, keyField))
-            return matchesNothing.toString();
-        if (!condition.isEmpty())
-            condition = u"[%1] IN (SELECT [%1] FROM %2 WHERE %3)"_s.arg(
-                keyField, QuoteName(baseTable), condition);
-    }
-    return condition.isEmpty() ? QString() : u"NOT ("_s + condition + u')';
+/// A rule that can't be read spares no record.
+QStringList SparedByEach(const RecordRules& rules, const QString& table) {
+    QStringList conditions;
+    for (const RecordPermissionRule& rule : rules)
+        conditions += RecordsSparedBy(rule, table).value_or(noRecords);
+    return conditions;
 }
 
-QStringList WheresWithoutHidden(const QString& ruledTable, const QString& shownTable) {
-    QStringList wheres;
-    for (const RecordPermissionRule& rule : CDb::Instance().Permissions().records) {
-        if (rule.permission != hidden || !Values::SameText(rule.table, ruledTable))
+QString AllOf(QStringList conditions) {
+    conditions.removeAll(QString());
+    conditions.removeDuplicates();
+    return conditions.contains(noRecords) ? noRecords : conditions.join(u" AND ");
+}
+
+// The history. Its rows name a table, a field and a key, and are hidden with what they name.
+
+QString IsRowOfTable(const QString& table) {
+    QStringList names = {table, PairName(table), GetBaseTable(table)};
+    names.removeAll(QString());
+    names.removeDuplicates();
+    for (QString& name : names)
+        name = QuoteValue(name);
+    return u"[TableName] IN (%1)"_s.arg(names.join(u", "));
+}
+
+QStringList HistoryWithoutHiddenFields() {
+    std::vector<FieldPermissionRule> rules = Rules().fields;
+    rules.insert(rules.end(), std::begin(builtInRules), std::end(builtInRules));
+    QStringList conditions;
+    for (const auto& [table, field, permission] : rules) {
+        if (permission != hidden || !IsFieldHidden(table, field))
             continue;
-        const QString where = WhereWithout(rule, shownTable);
-        if (!where.isEmpty())
-            wheres += where;
+        QStringList names = {QuoteValue(field)};
+        if (const StoredField stored = GetStoredField(table, field);
+            !stored.field.isEmpty() && stored.table == GetBaseTable(table))
+            names += QuoteValue(stored.field);
+        conditions +=
+            u"NOT (%1 AND [FieldName] IN (%2))"_s.arg(IsRowOfTable(table), names.join(u", "));
     }
-    return wheres;
+    return conditions;
 }
 
-/// Asked of the table: what is being typed does not count.
-bool IsStoredRecordMet(const RecordPermissionRule& rule, Recordset& rows, const QString& table) {
-    const QString condition = ConditionOf(rule, table);
-    if (condition.isEmpty())
-        return false;
-    const QString key = ToSqlLiteral(rows.Fields(keyField).Value(), Ado::Integer, u"NULL");
-    return CDb::Instance()
-               .Con()
-               .QueryValue(u"SELECT COUNT(1) FROM %1 WHERE [%2] = %3 AND (%4)"_s.arg(
-                   QuoteName(table), keyField, key, condition))
-               .toInt() > 0;
+/// The history of a deleted record is left out too, since the rule can't be tested on it.
+QString HistoryOfRecordsSparedBy(const RecordPermissionRule& rule) {
+    const QString table = GetBaseTable(rule.table);
+    const QString key = KeyFieldOf(table);
+    const std::optional<QString> spared = RecordsSparedBy(rule, table);
+    const QString ofOtherTables = u"NOT (%1)"_s.arg(IsRowOfTable(rule.table));
+    if (!spared || !Ado::IsWhole(GetFieldType(table, key).type))
+        return ofOtherTables;
+    if (spared->isEmpty())
+        return {};
+    return u"(%1 OR EXISTS (SELECT 1 FROM %2 WHERE %2.%3 = [KeyFieldID] AND %4))"_s.arg(
+        ofOtherTables, QuoteName(table), QuoteName(key), *spared);
 }
 
-bool IsMet(RecordPermissionRule rule, Recordset& rows, const QString& baseTable) {
-    const FilterField field = GetFilterField(rule.table, rule.field);
-    rule.value = Values::ToText(EvaluateRuleValue(rule.value, field.type, rows));
-    const int index = rows.FieldIndex(rule.field);
-    if (index < 0 || rows.EditMode() != Recordset::NoEdit)
-        return IsStoredRecordMet(rule, rows, baseTable);
-    const FilterOptions options = GetFilterOptions(true);
-    const FieldTest test = ReadFilter(field, rule.op, rule.value, options);
-    if (test.HasTail())
-        return IsStoredRecordMet(rule, rows, baseTable);
-    return test.kind != FieldTest::Kind::Nothing &&
-           MatchesFilter(rows.Fields(index).Value(), rule.op, rule.value, field, options);
+/// `table` is the history or a view of it.
+QString VisibleHistory(const QString& table) {
+    QStringList conditions = HistoryWithoutHiddenFields();
+    for (const RecordPermissionRule& rule : Rules().records)
+        if (rule.permission == hidden && !SameText(GetBaseTable(rule.table), historyTable))
+            conditions += HistoryOfRecordsSparedBy(rule);
+    if (SameText(table, historyTable))
+        return AllOf(conditions);
+    const QString key = KeyFieldOf(table);
+    if (key.isEmpty())
+        return noRecords;
+    return u"EXISTS (SELECT 1 FROM %1 WHERE %1.[ID] = %2.%3 AND %4)"_s.arg(
+        historyTable, QuoteName(table), QuoteName(key), AllOf(conditions));
+}
+
+// Changing.
+
+QString OwnAccount(const QString& table) {
+    const QString key = KeyFieldOf(table);
+    return key.isEmpty() ? noRecords
+                         : u"%1.%2 = %3"_s.arg(QuoteName(table), QuoteName(key),
+                                               QString::number(CDb::Instance().UserID()));
+}
+
+/// Returns whether there is a record with this key and it meets the condition. Where the key is not
+/// unique, all such records must.
+bool RecordMeets(const QString& table, const QVariant& key, const QString& condition) {
+    const QString sql = u"SELECT MIN(IIF(%1, 1, 0)) FROM %2 WHERE %3"_s.arg(
+        condition.isEmpty() ? u"TRUE"_s : condition, QuoteName(table), KeyCondition(table, key));
+    return CDb::Instance().Con().QueryValue(sql).toInt() == 1;
 }
 
 }  // namespace
 
-bool IsAdministrator() {
-    return CDb::Instance().UserRole() == CDb::administratorRole;
+void LoadPermissions() {
+    CDb& db = CDb::Instance();
+    const QString user = QString::number(db.UserID());
+    db.SetPermissions(IsAdministrator() ? PermissionRules()
+                                        : PermissionRules::FromText(
+                                              db.ReadOwnSetting(user + u".FieldsPermissions"_s),
+                                              db.ReadOwnSetting(user + u".RecordsPermissions"_s)));
 }
 
-void LoadPermissions() {
-    PermissionRules rules;
-    if (!IsAdministrator()) {
-        for (const QStringList& rule :
-             ReadRules(u"FieldsPermissions"_s, u"Table Field Permission"_s))
-            rules.fields.push_back({rule[0], rule[1], PermissionFromText(rule[2])});
-        for (const QStringList& rule :
-             ReadRules(u"RecordsPermissions"_s, u"Table Field Op Value Permission"_s))
-            rules.records.push_back(
-                {rule[0], rule[1], rule[2], rule[3], PermissionFromText(rule[4])});
-    }
-    CDb::Instance().SetPermissions(rules);
+bool IsAdministrator() {
+    return CDb::Instance().UserRole() == CDb::administratorRole;
 }
 
 bool IsGuest() {
@@ -147,18 +234,12 @@ bool IsGuest() {
 Permission FieldPermission(const QString& table, const QString& field) {
     if (IsAdministrator())
         return Permission::Unset;
-    return Asked(hidden, [&] {
-        const StoredField stored = GetStoredField(table, field);
-        const bool isOfAccount = Values::SameText(stored.table, usersTable);
-        if (isOfAccount && Values::SameText(stored.field, u"UserPassword"))
-            return hidden;
-
-        Permission permission = FindFieldPermission(table, field);
-        if (permission == Permission::Unset)
-            permission = FindFieldPermission(GetBaseTable(table), field);
-        const bool decidesRights = isOfAccount && (Values::SameText(stored.field, u"UserRole") ||
-                                                   Values::SameText(stored.field, u"Dead"));
-        return decidesRights ? std::max(permission, readOnly) : permission;
+    return AskOr(hidden, [&] {
+        const QString baseTable = GetBaseTable(table);
+        for (const ColumnOrigin& column : GetColumnOrigins(table))
+            if (SameText(column.name, field))
+                return PermissionOf(column, table, baseTable);
+        return PermissionOf({.name = field}, table, baseTable);
     });
 }
 
@@ -170,49 +251,104 @@ bool IsFieldHidden(const QString& table, const QString& field) {
     return FieldPermission(table, field) == hidden;
 }
 
-QString GetRecordsPermissionWhere(const QString& table) {
-    if (CDb::Instance().Permissions().records.empty())
+QStringList GetHiddenFields(const QString& table) {
+    if (IsAdministrator())
         return {};
-    return Asked(matchesNothing.toString(), [&] {
-        QStringList wheres = WheresWithoutHidden(table, table);
-        if (wheres.isEmpty())
-            wheres = WheresWithoutHidden(GetBaseTable(table), table);
-        return wheres.join(u" AND ");
+    const ReadLock lock(CDb::Instance().Con());
+    const QString baseTable = GetBaseTable(table);
+    QStringList names;
+    for (const ColumnOrigin& column : GetColumnOrigins(table))
+        if (PermissionOf(column, table, baseTable) == hidden)
+            names += column.name;
+    return names;
+}
+
+QStringList GetHiddenQueryColumns(const QString& query) {
+    if (IsAdministrator())
+        return {};
+    QStringList names;
+    for (const ColumnOrigin& column : GetQueryColumnOrigins(query))
+        if (StrictestOn(column.shows) == hidden)
+            names += column.name;
+    return names;
+}
+
+QString GetRecordsPermissionWhere(const QString& table) {
+    if (IsAdministrator())
+        return {};
+    return AskOr(noRecords, [&] {
+        QStringList conditions = SparedByEach(HidingRulesFor(table), table);
+        if (SameText(GetBaseTable(table), historyTable))
+            conditions += VisibleHistory(table);
+        return AllOf(conditions);
+    });
+}
+
+QString GetSubTableRecordsWhere(const QString& table) {
+    if (IsAdministrator())
+        return {};
+    return AskOr(noRecords, [&] {
+        const QString own = GetRecordsPermissionWhere(table);
+        if (HidingRulesOn(table).empty() || GetBaseTable(table) == table)
+            return own;
+        return AllOf(QStringList(own) + SparedByEach(HidingRulesOn(GetBaseTable(table)), table));
+    });
+}
+
+QString GetRecordRulesProblem(const QString& table) {
+    if (Rules().records.empty())
+        return {};
+    return AskOr(QString(), [&] {
+        for (const RecordPermissionRule& rule : HidingRulesFor(table))
+            if (!RecordsSparedBy(rule, table))
+                return u"Записи скрыты: не удаётся применить правило доступа по полю %1. "
+                       u"Обратитесь к администратору."_s.arg(
+                           QuoteValue(CaptionOf(rule.table, rule.field), u'"'));
+        return QString();
     });
 }
 
 bool MayAdd(const QString& table) {
-    return MayChange(table) &&
-           (IsAdministrator() || !Values::SameText(GetBaseTable(table), usersTable));
+    return MayChange(table) && (IsAdministrator() || AskOr(false, [&] {
+                                    return !SameText(GetBaseTable(table), usersTable);
+                                }));
 }
 
 bool MayChange(const QString& table) {
-    return !table.isEmpty() && !IsGuest();
+    if (table.isEmpty() || IsGuest())
+        return false;
+    return IsAdministrator() || AskOr(false, [&] {
+               const QString baseTable = GetBaseTable(table);
+               return !baseTable.isEmpty() && !IsClosedToUsers(baseTable);
+           });
+}
+
+QString ChangeableRecordsWhere(const QString& table) {
+    if (!MayChange(table))
+        return noRecords;
+    if (IsAdministrator())
+        return {};
+    return AskOr(noRecords, [&] {
+        QStringList conditions = SparedByEach(LockingRulesFor(table), table);
+        if (SameText(GetBaseTable(table), usersTable))
+            conditions += OwnAccount(table);
+        return AllOf(conditions);
+    });
 }
 
 bool MayChange(const QString& table, Recordset& rows) {
     if (rows.EditMode() == Recordset::NewRow)
         return MayAdd(table);
-    const std::vector<RecordPermissionRule>& rules = CDb::Instance().Permissions().records;
-    if (!MayChange(table) || rules.empty())
-        return MayChange(table);
-    return Asked(false, [&] {
-        const QString baseTable = GetBaseTable(table);
-        return std::ranges::none_of(rules, [&](const RecordPermissionRule& rule) {
-            const bool isOfTable =
-                Values::SameText(rule.table, table) || Values::SameText(rule.table, baseTable);
-            return isOfTable && rule.permission >= readOnly && IsMet(rule, rows, baseTable);
-        });
+    const QString changeable = ChangeableRecordsWhere(table);
+    if (changeable.isEmpty() || changeable == noRecords)
+        return changeable.isEmpty();
+    return AskOr(false, [&] {
+        return RecordMeets(table, rows.Fields(KeyFieldOf(table)).OriginalValue(), changeable);
     });
 }
 
 bool MayChange(const QString& table, const QVariant& key) {
-    return Asked(false, [&] {
-        Recordset rows;
-        rows.Open(u"SELECT * FROM %1 WHERE %2"_s.arg(QuoteName(table), KeyCondition(table, key)),
-                  CDb::Instance().Con());
-        return !rows.Eof() && MayChange(table, rows);
-    });
+    return AskOr(false, [&] { return RecordMeets(table, key, ChangeableRecordsWhere(table)); });
 }
 
 bool CanEditRecord(Recordset* rows, const QString& table) {

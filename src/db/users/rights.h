@@ -4,12 +4,14 @@
 #include "db/permissionrules.h"
 
 #include <QString>
+#include <QStringList>
 #include <QVariant>
 
 // The one gate for rights: what the signed-in user may see and change, by his role and by the rules
 // that an administrator has set for him. Every write asks here itself, and buttons ask the same
-// functions. `table` is the table or view that is shown. When an answer can't be worked out, or the
-// table's name is empty, the answer is no. Administrators may do everything.
+// functions. `table` is the table or view that is shown. When an answer can't be worked out, the
+// answer is no, and nobody may write to a table whose name is empty. Otherwise administrators may
+// do everything. Only they change the history, the settings table and other people's accounts.
 
 /// Reads the signed-in user's rules. Throws when they can't be read, since a user without his rules
 /// would see everything.
@@ -23,16 +25,30 @@ bool IsGuest();
 
 // Reading.
 
-/// Returns the strictest of the rules on the column's own name and on the stored field that it
-/// shows.
+/// Besides the rules on its own name, a column is hidden when a field that it merely shows is,
+/// under any alias and through any join, and read-only when changing it would write such a field or
+/// a read-only one. For a joined column that is its foreign key. A formula goes by its own name.
 Permission FieldPermission(const QString& table, const QString& field);
 /// Returns `FieldPermission` as its stored code: "NO", "RO", "RW" or an empty text.
 QString GetFieldPermission(const QString& table, const QString& field);
 bool IsFieldHidden(const QString& table, const QString& field);
+/// Returns the names of all hidden columns. Throws when the database can't be read.
+QStringList GetHiddenFields(const QString& table);
+/// The same for the columns of a SELECT. Also throws when the query is faulty.
+QStringList GetHiddenQueryColumns(const QString& query);
 
 /// Returns a condition that leaves out the records hidden from the user, or an empty text when none
-/// are. The queries of `db/queries` add it themselves.
+/// are. The queries of `db/queries` add it themselves. The conditions of this file are for a query
+/// that names `table` without an alias, and can be joined to others by AND as they are.
+///
+/// A view's own rules take the place of its table's. A rule that can't be read hides all records.
+/// Rows of the history are hidden with the field or record that they are about.
 QString GetRecordsPermissionWhere(const QString& table);
+/// The same for a view shown as a sub-table, where the rules of its table hold beside its own.
+QString GetSubTableRecordsWhere(const QString& table);
+/// Returns the text that tells the user why all records are hidden, when a rule can't be read.
+/// Otherwise returns an empty text.
+QString GetRecordRulesProblem(const QString& table);
 
 // Writing. A record is named by the current row of a recordset, or by the value of `KeyFieldOf`.
 
@@ -40,8 +56,12 @@ bool MayAdd(const QString& table);
 
 /// Returns whether the user may change any record of the table at all.
 bool MayChange(const QString& table);
+/// Returns the condition for the records that the user may change, or an empty text when he may
+/// change all. Where `MayDelete(table)` holds, these are also the records that he may delete.
+QString ChangeableRecordsWhere(const QString& table);
 /// Judges the record as it is stored, not what is being typed. For a new row this is `MayAdd`.
 bool MayChange(const QString& table, Recordset& rows);
+/// Also false when there is no such record.
 bool MayChange(const QString& table, const QVariant& key);
 /// The same as `MayChange`; without rows it asks about the table.
 bool CanEditRecord(Recordset* rows, const QString& table);
