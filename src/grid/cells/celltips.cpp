@@ -98,8 +98,9 @@ void SetGridCellTip(const GridColumn& column, GridControl::Place place, QString&
             text = (text + u" (конфиденциальное)"_s).trimmed();
     } else if (place == GridControl::Place::Footer) {
         const QString operation = GetTagValue(&column, u"GroupOperation"_s).trimmed();
-        if (!operation.isEmpty())
-            text = StartsWithAny(operation, {u"Формула:"_s, u"FORMULA:"_s}) ? u"По формуле"_s
-                                                                            : operation;
+        const bool isFormula = StartsWithAny(operation, {u"Формула:"_s, u"FORMULA:"_s});
+        // `text` holds the totals when they are wider than their column.
+        text = ((isFormula ? u"По формуле"_s : operation) + u'\n' + text).trimmed();
+        text.replace(u'\r', u'\n');
     }
 }

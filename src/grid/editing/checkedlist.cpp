@@ -19,7 +19,7 @@ CheckedList::CheckedList() {
     setWindowFlag(Qt::Popup);
     // Else a click on the cell's button would close the list and open it again.
     setAttribute(Qt::WA_NoMouseReplay);
-    setFrameShape(StyledPanel);
+    setFrameStyle(Box | Plain);
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(4, 4, 4, 4);
     layout->addWidget(lstCheckedList = Named<ListBox>("lstCheckedList"));

@@ -35,7 +35,8 @@ void Place(QWidget& widget, const QRect& twips) {
 }  // namespace
 
 PaneFrame::PaneFrame(const Panes& panes, QWidget* parent) : QWidget(parent), m_panes(panes) {
-    for (QWidget* pane : {panes.toolbar, panes.filterBar, panes.tip, panes.tree, panes.caption,
+    // This is the tab order too: the rows follow their filters.
+    for (QWidget* pane : {panes.toolbar, panes.tree, panes.filterBar, panes.tip, panes.caption,
                           panes.grid, panes.subTables, panes.pictures, panes.rightPanel})
         pane->setParent(this);
     for (int i = 0; i < paneBarCount; ++i) {

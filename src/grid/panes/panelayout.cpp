@@ -9,8 +9,11 @@ constexpr int bar = SplitterBar::thickness;
 // Least sizes.
 constexpr int treeWidth = 630;
 constexpr int rowsWidth = 2333;  // the filters, the grid, the sub-tables
-constexpr int filtersHeight = 740;
+constexpr int filtersHeight = 840;  // the caption, the headings and one row
 constexpr int gridHeight = 800;
+
+/// Headings, totals, a scroll bar and about six rows.
+constexpr int usefulGridHeight = 2400;
 
 /// A pane at one end of a length, with a bar between it and the rest.
 struct End {
@@ -51,6 +54,14 @@ struct Cuts {
     Cut below;    ///< sub-tables, pictures
 };
 
+/// Returns the height that the caption and the rows keep while the panes above and below them can
+/// still shrink: what is useful, but no more than half of a low window.
+int KeptHeight(int height, int captionHeight, const End& above, const End& below) {
+    const int free = height - above.LeastWithBar() - below.LeastWithBar();
+    return std::max(std::min({captionHeight + usefulGridHeight, height / 2, free}),
+                    captionHeight + gridHeight);
+}
+
 /// The right panel is a column of its own: with it the tip and the pictures stand there, without it
 /// beside the filters and the sub-tables.
 Cuts CutRoom(const PaneState& state, const PaneNeeds& needs, QSize room) {
@@ -68,9 +79,10 @@ Cuts CutRoom(const PaneState& state, const PaneNeeds& needs, QSize room) {
     const Cut columns{0, room.width(), tree, leastRows, rightPanel};
     const int left = columns.Middle();
     const int right = columns.LastBar();
+    const int kept =
+        KeptHeight(room.height() - needs.toolbarHeight, needs.captionHeight, filters, below);
     return {.columns = columns,
-            .rows = {needs.toolbarHeight, room.height(), filters, needs.captionHeight + gridHeight,
-                     below},
+            .rows = {needs.toolbarHeight, room.height(), filters, kept, below},
             .filters = {left, right, {}, rowsWidth, tip},
             .below = {left, right, {}, rowsWidth, pictures}};
 }

@@ -11,6 +11,7 @@
 #include <QContextMenuEvent>
 #include <QLabel>
 #include <QMetaMethod>
+#include <QRegularExpression>
 #include <QScrollArea>
 #include <QTextEdit>
 #include <QVBoxLayout>
@@ -34,6 +35,15 @@ public:
         asLong.setHeightForWidth(true);
         setSizePolicy(asLong);
         connect(this, &QTextEdit::textChanged, this, &QWidget::updateGeometry);
+    }
+
+    void SetValue(const QString& text) {
+        // Qt looks for the end of a word anew on every line, which takes minutes in a huge one.
+        static const QRegularExpression hugeWord(u"(?<!\\S)\\S{1000}"_s);
+        clear();
+        setWordWrapMode(text.contains(hugeWord) ? QTextOption::WrapAnywhere
+                                                : QTextOption::WrapAtWordBoundaryOrAnywhere);
+        setPlainText(text);
     }
 
     int heightForWidth(int width) const override {
@@ -85,7 +95,7 @@ public:
         if (m_tick)
             m_tick->setChecked(IsTicked(value));
         else if (!m_isSecret)
-            m_text->setPlainText(column ? ShownText(*column, value) : QString());
+            m_text->SetValue(column ? ShownText(*column, value) : QString());
     }
 
 private:

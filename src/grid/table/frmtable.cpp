@@ -48,10 +48,13 @@ frmTable::frmTable(QWidget* owner, const TableWindow& options, bool chooseMode)
         SetFocusSafe(&mgrdMain->MainGrid());
 }
 
-/// As the user left it, else as wide as its columns.
+/// As the user left it, else wide enough for its columns and its toolbar.
 void frmTable::Place() {
     constexpr int frame = 900;  // with record selectors and scroll bar
-    const int width = frame + GetVisibleColumnsWidth(mgrdMain->MainGrid());
+    // In a pick list the toolbar shares its row with the search box.
+    const int toolbarRow = mgrdMain->MainToolbar().parentWidget()->sizeHint().width();
+    const int width =
+        frame + std::max(GetVisibleColumnsWidth(mgrdMain->MainGrid()), ToTwips(toolbarRow));
     const QSize available = ToTwips(screen()->availableSize());
     LoadFormPosition(*this, {.key = windowTitle(),
                              .defaultWidth = std::min(width, available.width() * 9 / 10),

@@ -15,6 +15,8 @@ GridDropDown::GridDropDown(QObject* parent) : QObject(parent), m_list(new GridCo
     auto* layout = new QVBoxLayout(&m_popup);
     layout->setContentsMargins({});
     layout->addWidget(m_list);
+    // The usual frame is as faint as the lines of the grid that the list lies on.
+    m_list->setFrameStyle(QFrame::Box | QFrame::Plain);
     m_list->SetAllowUpdate(false);
     m_list->SetRecordSelectors(false);
     m_list->SetMarqueeStyle(GridControl::RowMarquee);

@@ -8,9 +8,57 @@
 #include <QPainter>
 
 #include <algorithm>
+#include <limits>
 
 namespace {
+
 constexpr int margin = 3;
+
+int WidthOf(const QString& total, const QFontMetrics& metrics) {
+    int width = 0;
+    for (const QString& line : total.split(u'\r'))
+        width = std::max(width, metrics.horizontalAdvance(line));
+    return width + 2 * margin + 2;
+}
+
+/// Returns the place of the total in `cells[index]`: its cell, widened over as many empty
+/// neighbours as it needs. What lies left of `freeFrom` belongs to another total.
+QRect RoomFor(const std::vector<PlacedCell>& cells, size_t index, int width, int freeFrom) {
+    QRect room = cells[index].rect;
+    const int firstStep = CellPainter::AlignmentOf(cells[index].column) == Qt::AlignRight ? -1 : 1;
+    for (const int step : {firstStep, -firstStep}) {
+        for (size_t i = index + step; i < cells.size() && room.width() < width; i += step) {
+            if (!cells[i].column.FooterText().isEmpty() || cells[i].rect.left() < freeFrom)
+                break;
+            room |= cells[i].rect;
+        }
+    }
+    return room;
+}
+
+}  // namespace
+
+void PaintTotals(QPainter& painter, const std::vector<PlacedCell>& cells, const QColor& back,
+                 const QPalette& palette) {
+    for (const auto& [column, rect] : cells) {
+        painter.fillRect(rect, back);
+        painter.setPen(QPen(CellPainter::LineColor(palette), 0));
+        painter.drawLine(rect.topRight(), rect.bottomRight());
+    }
+    int freeFrom = std::numeric_limits<int>::min();
+    for (size_t i = 0; i < cells.size(); ++i) {
+        const GridColumn& column = cells[i].column;
+        const QString total = column.FooterText();
+        if (total.isEmpty())
+            continue;
+        const QRect room = RoomFor(cells, i, WidthOf(total, painter.fontMetrics()), freeFrom);
+        freeFrom = room.right() + 1;
+        painter.fillRect(room.adjusted(1, 0, -2, 0), back);
+        const QColor color = column.FooterColor();
+        painter.setPen(LegibleOn(back, color.isValid() ? color : palette.color(QPalette::Text)));
+        DrawText(painter, room.adjusted(margin, margin, -margin - 1, -margin),
+                 CellPainter::AlignmentOf(column), total, room.height());
+    }
 }
 
 GridFooter::GridFooter(GridParts& parts) : QWidget(&parts.grid), m_parts(parts) {
@@ -32,18 +80,13 @@ void GridFooter::paintEvent(QPaintEvent*) {
     painter.fillRect(rect(), back);
     const QRect rows = m_parts.view.viewport()->geometry();
     painter.setClipRect(rows.left(), 0, rows.width(), height());
+    std::vector<PlacedCell> cells;
     for (const GridColumn* column : m_parts.columns.OnScreen()) {
         const QRect cell = m_parts.view.ColumnRect(*column);
-        if (cell.isEmpty())
-            continue;
-        const QRect place(rows.left() + cell.left(), 0, cell.width(), height());
-        painter.setPen(QPen(CellPainter::LineColor(palette()), 0));
-        painter.drawLine(place.topRight(), place.bottomRight());
-        const QColor color = column->FooterColor();
-        painter.setPen(LegibleOn(back, color.isValid() ? color : palette().color(QPalette::Text)));
-        DrawText(painter, place.adjusted(margin, margin, -margin - 1, -margin),
-                 CellPainter::AlignmentOf(*column), column->FooterText(), height());
+        if (!cell.isEmpty())
+            cells.push_back({*column, QRect(rows.left() + cell.left(), 0, cell.width(), height())});
     }
+    PaintTotals(painter, cells, back, palette());
 }
 
 void GridFooter::mousePressEvent(QMouseEvent* event) {

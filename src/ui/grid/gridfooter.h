@@ -2,7 +2,21 @@
 
 #include <QWidget>
 
+#include <vector>
+
+class GridColumn;
 struct GridParts;
+
+/// A column and where it is drawn in one row.
+struct PlacedCell {
+    const GridColumn& column;
+    QRect rect;
+};
+
+/// Paints the totals of `cells`, which lie side by side, on the background `back`. A total that is
+/// wider than its column runs on into empty neighbours.
+void PaintTotals(QPainter& painter, const std::vector<PlacedCell>& cells, const QColor& back,
+                 const QPalette& palette);
 
 /// The totals below the rows, each under its column.
 class GridFooter : public QWidget {

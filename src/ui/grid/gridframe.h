@@ -24,6 +24,7 @@ public:
     /// Columns in their order, as wide as they are.
     void PlaceColumns();
     void FollowScrolling();
+    int FooterHeight() const { return m_footer.sizeHint().height(); }
 
     GridControl::Place PlaceAt(QPoint point) const;
     /// A mouse event of a part of the grid, with the point in twips of the grid.

@@ -4,6 +4,7 @@
 #include "ui/grid/gridheader.h"
 #include "ui/grid/gridparts.h"
 #include "ui/looks/twips.h"
+#include "util/values/adotype.h"
 
 #include <QPainter>
 
@@ -32,6 +33,14 @@ QPalette PaperPalette() {
     return palette;
 }
 
+/// Returns the column that tells a reader whose row it is: the first text, or else the first one.
+const GridColumn* NamingColumn(const QList<GridColumn*>& columns) {
+    const auto text = std::ranges::find_if(columns, [](const GridColumn* column) {
+        return Ado::IsText(GridColumns::TypeOf(*column));
+    });
+    return text != columns.end() ? *text : columns.value(0);
+}
+
 }  // namespace
 
 GridPages::GridPages(GridParts& parts, const GridPrint& print, QPrinter& printer)
@@ -45,6 +54,9 @@ GridPages::GridPages(GridParts& parts, const GridPrint& print, QPrinter& printer
         parts.settings.columnHeaders ? parts.view.horizontalHeader()->sizeHint().height() : 0;
     m_linesOnPage =
         std::max(1, (m_size.height() - 2 * m_edge - m_heading) / parts.view.LineHeight());
+    // The totals are those of all rows, and would be wrong under the marked ones.
+    const bool hasTotals = parts.settings.columnFooters && !print.markedOnly;
+    m_totalsHeight = hasTotals ? parts.frame.FooterHeight() : 0;
     m_lines = FindLines();
     m_columns = PartColumns();
 }
@@ -59,24 +71,38 @@ std::vector<int> GridPages::FindLines() const {
     return lines;
 }
 
+int GridPages::WidthOf(const GridColumn& column) const {
+    return std::min(ToPixels(column.Width()), m_size.width());
+}
+
 std::vector<GridPages::Columns> GridPages::PartColumns() const {
+    QList<GridColumn*> shown = m_parts.columns.OnScreen();
+    erase_if(shown, [](const GridColumn* column) { return !column->Visible(); });
+    const GridColumn* naming = NamingColumn(shown);
     std::vector<Columns> parts(1);
     int room = m_size.width();
-    for (const GridColumn* column : m_parts.columns.OnScreen()) {
-        if (!column->Visible())
+    for (const GridColumn* column : shown) {
+        if (column == naming && parts.back().end() != std::ranges::find(parts.back(), naming))
             continue;
-        if (ToPixels(column->Width()) > room && !parts.back().empty()) {
+        if (WidthOf(*column) > room) {
             parts.emplace_back();
             room = m_size.width();
+            if (column != naming && WidthOf(*naming) + WidthOf(*column) <= room) {
+                parts.back().push_back(naming);
+                room -= WidthOf(*naming);
+            }
         }
         parts.back().push_back(column);
-        room -= ToPixels(column->Width());
+        room -= WidthOf(*column);
     }
     return parts;
 }
 
 int GridPages::PageCount() const {
-    const int high = (int(m_lines.size()) + m_linesOnPage - 1) / m_linesOnPage;
+    const int lineHeight = m_parts.view.LineHeight();
+    // Totals that don't fit under the last rows get a page of their own.
+    const int lines = int(m_lines.size()) + (m_totalsHeight + lineHeight - 1) / lineHeight;
+    const int high = (lines + m_linesOnPage - 1) / m_linesOnPage;
     return std::max(high, 1) * int(m_columns.size());
 }
 
@@ -98,13 +124,13 @@ bool GridPages::Paint() {
     return painter.end();
 }
 
-std::vector<GridPages::Cell> GridPages::Cells(const Columns& columns, int top, int height) const {
-    std::vector<Cell> cells;
+std::vector<PlacedCell> GridPages::Cells(const Columns& columns, int top, int height) const {
+    std::vector<PlacedCell> cells;
     int left = 0;
     for (const GridColumn* column : columns) {
-        const bool fills = m_parts.settings.extendRightColumn && column == m_columns.back().back();
-        const int own = std::min(ToPixels(column->Width()), m_size.width());
-        const int width = fills ? m_size.width() - left : own;
+        const bool fills = m_parts.settings.extendRightColumn && column == columns.back() &&
+                           column == m_columns.back().back();
+        const int width = fills ? m_size.width() - left : WidthOf(*column);
         cells.push_back({*column, QRect(left, top, width, height)});
         left += width;
     }
@@ -131,11 +157,17 @@ void GridPages::PaintPage(QPainter& painter, int page) const {
             m_parts.painter.PaintCell(painter, rect, column, row);
         top += m_parts.view.LineHeight();
     }
+    if (m_totalsHeight > 0 && page >= PageCount() - int(m_columns.size())) {
+        const QPalette palette = PaperPalette();
+        PaintTotals(painter, Cells(columns, top, m_totalsHeight), palette.color(QPalette::Button),
+                    palette);
+        top += m_totalsHeight;
+    }
     painter.setPen(QPen(CellPainter::LineColor(PaperPalette()), 0));
     painter.drawLine(0, m_edge, 0, top - 1);
 }
 
-void GridPages::PaintHeadings(QPainter& painter, const std::vector<Cell>& cells) const {
+void GridPages::PaintHeadings(QPainter& painter, const std::vector<PlacedCell>& cells) const {
     const QPalette palette = PaperPalette();
     for (const auto& [column, rect] : cells) {
         painter.fillRect(rect, palette.color(QPalette::Button));

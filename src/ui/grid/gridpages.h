@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/grid/gridfooter.h"
 #include "ui/grid/gridprint.h"
 
 #include <QPrinter>
@@ -10,8 +11,8 @@ class GridColumn;
 class QPainter;
 struct GridParts;
 
-/// A grid on paper: its lines from the first to the last, and what is wider than a page on pages of
-/// its own.
+/// Prints the rows of a grid and the totals after the last one. Columns that don't fit go on to
+/// further sheets, each of which repeats the column that names the rows.
 class GridPages {
 public:
     GridPages(GridParts& parts, const GridPrint& print, QPrinter& printer);
@@ -21,16 +22,13 @@ public:
 
 private:
     using Columns = std::vector<const GridColumn*>;
-    struct Cell {
-        const GridColumn& column;
-        QRect rect;
-    };
 
     std::vector<int> FindLines() const;
+    int WidthOf(const GridColumn& column) const;
     std::vector<Columns> PartColumns() const;
-    std::vector<Cell> Cells(const Columns& columns, int top, int height) const;
+    std::vector<PlacedCell> Cells(const Columns& columns, int top, int height) const;
     void PaintPage(QPainter& painter, int page) const;
-    void PaintHeadings(QPainter& painter, const std::vector<Cell>& cells) const;
+    void PaintHeadings(QPainter& painter, const std::vector<PlacedCell>& cells) const;
     void PaintEdge(QPainter& painter, const QString& text, const QFont& font, int top,
                    int page) const;
     int PageCount() const;
@@ -43,6 +41,7 @@ private:
     int m_edge;      ///< Height of header and footer.
     int m_heading;
     int m_linesOnPage;
+    int m_totalsHeight;  ///< 0 when no totals are printed.
     std::vector<int> m_lines;
     std::vector<Columns> m_columns;
 };

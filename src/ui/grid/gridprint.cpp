@@ -2,13 +2,16 @@
 
 #include "ui/grid/gridpages.h"
 #include "ui/grid/gridparts.h"
+#include "ui/looks/twips.h"
 #include "ui/windows/appwindow.h"
+#include "ui/windows/formposition.h"
 #include "util/messages.h"
 
 #include <QLabel>
 #include <QPageSetupDialog>
 #include <QPrintDialog>
 #include <QPrintPreviewWidget>
+#include <QScreen>
 #include <QToolBar>
 #include <QVBoxLayout>
 
@@ -32,7 +35,8 @@ public:
 
 private:
     void AddButtons(QToolBar& toolbar);
-    void GoTo(int page) { m_pages.setCurrentPage(std::clamp(page, 1, m_pages.pageCount())); }
+    void GoTo(int page);
+    void ShowPageNumber();
     void Print();
     void SetUpPage();
     bool KeyDown(QKeyEvent& event) override;
@@ -58,12 +62,20 @@ PreviewWindow::PreviewWindow(GridControl& grid, const GridPrint& print,
     layout->addWidget(&m_pages, 1);
     connect(&m_pages, &QPrintPreviewWidget::paintRequested, this,
             [paint](QPrinter* printer) { paint(*printer); });
-    connect(&m_pages, &QPrintPreviewWidget::previewChanged, this, [this] {
-        m_page.setText(
-            u"  Страница %1 из %2"_s.arg(m_pages.currentPage()).arg(m_pages.pageCount()));
-    });
-    resize(900, 700);
+    connect(&m_pages, &QPrintPreviewWidget::previewChanged, this, &PreviewWindow::ShowPageNumber);
+    const QSize room = ToTwips(screen()->availableSize());
+    CenterForm(*this, {.defaultWidth = room.width() * 3 / 4, .defaultHeight = room.height() * 9 / 10});
     m_pages.fitInView();
+}
+
+void PreviewWindow::GoTo(int page) {
+    m_pages.setCurrentPage(std::clamp(page, 1, m_pages.pageCount()));
+    // The preview signals a page that the user scrolls to, but not one that is set.
+    ShowPageNumber();
+}
+
+void PreviewWindow::ShowPageNumber() {
+    m_page.setText(u"  Страница %1 из %2"_s.arg(m_pages.currentPage()).arg(m_pages.pageCount()));
 }
 
 void PreviewWindow::AddButtons(QToolBar& toolbar) {
@@ -104,10 +116,19 @@ void PreviewWindow::SetUpPage() {
 }
 
 bool PreviewWindow::KeyDown(QKeyEvent& event) {
-    if (event.key() != Qt::Key_Escape)
-        return false;
-    hide();
-    return true;
+    switch (event.key()) {
+        case Qt::Key_Escape:
+            hide();
+            return true;
+        case Qt::Key_PageUp:
+            GoTo(m_pages.currentPage() - 1);
+            return true;
+        case Qt::Key_PageDown:
+            GoTo(m_pages.currentPage() + 1);
+            return true;
+        default:
+            return false;
+    }
 }
 
 void TellNotPrinted() {

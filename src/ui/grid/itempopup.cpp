@@ -26,6 +26,7 @@ QVariant ItemPopup::Model::data(const QModelIndex& index, int role) const {
 
 ItemPopup::ItemPopup(const ValueItems& items) : m_model(items) {
     setWindowFlag(Qt::Popup);
+    setFrameStyle(Box | Plain);
     setModel(&m_model);
     setUniformItemSizes(true);
     setEditTriggers(NoEditTriggers);

@@ -110,3 +110,15 @@ TEST(PaneLayout, SizesOfALargeScreenComeBackOnIt) {
     const PaneState moved = MoveBar(PaneBar::BesideTree, 3000, state, {}, {9000, 6000});
     EXPECT_EQ(ArrangePanes(moved, {}, {30000, 20000}).subTables.height(), 8000);
 }
+
+TEST(PaneLayout, OtherPanesShrinkBeforeTheRows) {
+    const PaneState state{.filterBar = true, .subTables = true, .subTablesHeight = 2700};
+    const PaneRects roomy = ArrangePanes(state, {}, {13000, 10000});
+    EXPECT_EQ(roomy.filterBar.height(), state.filterBarHeight);
+    EXPECT_EQ(roomy.subTables.height(), state.subTablesHeight);
+
+    const PaneRects low = ArrangePanes(state, {}, {13000, 6400});
+    EXPECT_GE(low.grid.height(), 2400);
+    EXPECT_LT(low.filterBar.height(), state.filterBarHeight);
+    EXPECT_LT(low.subTables.height(), state.subTablesHeight);
+}
