@@ -5,7 +5,9 @@
 #include "db/settings/linkindexes.h"
 #include "demo/rows.h"
 #include "demo/structure.h"
+#include "demo/tableplan.h"
 #include "util/files/fileerror.h"
+#include "util/machine/regstore.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -40,4 +42,11 @@ void MakeDemoDatabase(const QString& path) {
     }
     if (!file.rename(path) && !QFileInfo::exists(path))
         fail();
+}
+
+void SetUpMachineForDemo() {
+    for (const Demo::TablePlan& plan : Demo::TablePlans()) {
+        if (plan.treeWidth > 0)
+            SaveRegSetting(u"1.%1.TreeWidth"_s.arg(plan.Shown()), QString::number(plan.treeWidth));
+    }
 }

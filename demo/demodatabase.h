@@ -8,3 +8,6 @@
 /// It gets its name when it is whole; an error leaves nothing behind. A file that is there already
 /// stays: another program may have been faster.
 void MakeDemoDatabase(const QString& path);
+
+/// Stores what the demonstration needs among the settings of this machine: the widths of its trees.
+void SetUpMachineForDemo();

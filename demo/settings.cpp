@@ -5,6 +5,8 @@
 #include "db/rows/formstate.h"
 #include "demo/structure.h"
 #include "demo/tableplan.h"
+#include "demo/toolbar.h"
+#include "sql/filterrows.h"
 #include "util/product.h"
 #include "util/values/adotype.h"
 
@@ -64,6 +66,17 @@ QStringList FieldNames(const TablePlan& plan) {
     for (const FieldPlan& field : plan.fields)
         names += field.name.toString();
     return names;
+}
+
+QString FiltersText(const TablePlan& plan) {
+    std::vector<FilterRow> rows;
+    for (const FilterPlan& filter : plan.filters)
+        rows.push_back({.turnOn = filter.turnOn,
+                        .conjunction = u"И"_s,
+                        .field = CaptionOf(plan, filter.field),
+                        .op = filter.op.toString(),
+                        .value = filter.value.toString()});
+    return FilterRowsToText(rows);
 }
 
 /// Writes what the user finds set when he opens the program, and stops at the first failure.
@@ -178,13 +191,31 @@ private:
             besideRows += field.toString();
         Set(grid + u".RightPanelFields"_s, besideRows.join(u';'));
         Set(grid + u".GridTipWidth"_s, plan.tip.isEmpty() ? u"" : u"3900");
-        // Several rows have room there, and their totals.
         if (!plan.subTables.empty())
-            Set(grid + u".SubTablesHeight"_s, u"2700"_s);
+            Set(grid + u".SubTablesHeight"_s, QString::number(plan.subTablesHeight));
+        if (std::ranges::count(plan.fields, u"Картинка", &FieldPlan::type) > 0)
+            Set(grid + u".PicturesTabWidth"_s, u"2400"_s);
+        Set(grid + u".ToolbarFullString"_s, ToolbarText(plan));
+        Set(grid + u".ToolbarCaptionsVisible"_s, u"2"_s);
+        SetUpFilters(grid, plan);
         Set(grid + u".GridSort"_s, plan.sort);
         Set(grid + u".TreeVisible"_s, plan.treeVisible ? u"1" : u"");
         Set(grid + u".GridRowHeight"_s,
             plan.rowHeight ? QString::number(plan.rowHeight) : QString());
+    }
+
+    /// The bar is as high as its rows and the empty line below them, and its columns leave room for
+    /// the value on a laptop.
+    void SetUpFilters(const QString& grid, const TablePlan& plan) {
+        if (plan.filters.empty())
+            return;
+        constexpr int headings = 600;
+        constexpr int row = 255;
+        Set(grid + u".Filters"_s, FiltersText(plan));
+        Set(grid + u".FilterBarVisible"_s, u"1"_s);
+        Set(grid + u".FilterBarHeight"_s,
+            QString::number(headings + row * (plan.filters.size() + 1)));
+        Set(grid + u".Filters.GridColWidth"_s, u"Field=1800 Op=1600 Value=1500"_s);
     }
 
     /// `fields` in the order of the query.

@@ -161,6 +161,7 @@ TablePlan Diagnoses() {
                  .lookupsTable = u"FORMULA: SELECT DISTINCT DiseaseClass FROM tblDiagnoses"},
             },
         .treeLevels = {u"DiseaseClass"},
+        .treeWidth = 4500,
         .subTables = {{.table = u"qdfMain",
                        .linkTable = diagnosisLinks,
                        .readOnly = true,
@@ -279,6 +280,9 @@ TablePlan Patients() {
         .totals = {{u"FullNameCalc", count}, {u"AgeCalc", average}},
         .treeLevels = {u"City", u"DoctorNameCalc"},
         .treeVisible = true,
+        .treeWidth = 3000,
+        // Every name contains the empty text, so this filter hides nobody until it is typed into.
+        .filters = {{.field = u"FullNameCalc", .op = u"Содержит", .turnOn = true}},
         .subTables =
             {{.table = u"qdfExams",
               .boundField = u"PatientID",
@@ -309,7 +313,7 @@ TablePlan Patients() {
                     {u"Registered", 1400},   {u"Remarks", 3000}},
         .sort = u"LastName, FirstName, MiddleName",
         .tip =
-            u"Жирным выделены пациенты на учёте, красным — с аллергией. Город выбирают в дереве.",
+            u"Жирным выделены пациенты на учёте, красным — с аллергией.",
         .rightPanelFields = {u"FullNameCalc", u"Phone", u"Address", u"Allergies", u"Remarks"},
     };
 }
@@ -360,6 +364,8 @@ TablePlan Exams() {
         // A column that asked for it in the view of patients would close that view for editing.
         .triggers = {{u"WhenInsert", rememberVisit}, {u"WhenUpdate", rememberVisit}},
         .treeLevels = {u"DoctorNameCalc", u"ExamNameCalc"},
+        .treeWidth = 4800,
+        .filters = {{u"ExamDate", u"=", u"Прошлый месяц"}, {u"Paid", u"=", u"Нет"}},
         .subTables = {{.table = u"qdfConclusions",
                        .boundField = u"ExamID",
                        .columns = {{u"ConclusionDate", 1200},
@@ -377,6 +383,7 @@ TablePlan Exams() {
                     {u"PaymentMethod", 1400},
                     {u"PatientID", 1450}},
         .sort = u"ExamDate DESC",
+        .subTablesHeight = 1700,
     };
 }
 
@@ -423,6 +430,7 @@ TablePlan Conclusions() {
         .colourRules = {{u"ForeColor", blue, u"NextVisit", u">=", u"NOW"}},
         .totals = {{u"PatientNameCalc", count}},
         .treeLevels = {u"DoctorNameCalc", u"DiagnosisNameCalc"},
+        .treeWidth = 4800,
         .columns = {{u"ConclusionDate", 1200},
                     {u"PatientNameCalc", 3000},
                     {u"DiagnosisNameCalc", 3000},

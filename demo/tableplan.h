@@ -74,6 +74,14 @@ struct SubTable {
     Layout columns = {};
 };
 
+/// A condition that stands ready in the filter bar.
+struct FilterPlan {
+    QStringView field;
+    QStringView op;
+    QStringView value = {};
+    bool turnOn = false;
+};
+
 struct TablePlan {
     QStringView name;
     QStringView caption;
@@ -88,9 +96,12 @@ struct TablePlan {
     std::vector<TriggerPlan> triggers = {};
     std::vector<QStringView> treeLevels = {};
     bool treeVisible = false;
+    int treeWidth = 0;  ///< in twips; 0 as usual
+    std::vector<FilterPlan> filters = {};
     std::vector<SubTable> subTables = {};
     Layout columns = {};
     QStringView sort = {};
+    int subTablesHeight = 2700;  ///< in twips: several rows and their totals
     int rowHeight = 0;                               ///< in twips; 0 as usual
     QStringView tip = {};                            ///< beside the filters
     std::vector<QStringView> rightPanelFields = {};  ///< for whoever switches the panel on

@@ -57,6 +57,7 @@ void MakeFirstDatabase() {
         return;
     ShowSplashStep(u"Создание демонстрационной базы данных..."_s);
     MakeDemoDatabase(path);
+    SetUpMachineForDemo();
 }
 
 /// Until one is open, or the user wants none.

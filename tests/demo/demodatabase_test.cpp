@@ -2,6 +2,7 @@
 
 #include "data/recordset.h"
 #include "db/cdb.h"
+#include "db/formulas/filters.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
 #include "sql/fieldnames.h"
@@ -153,7 +154,7 @@ TEST_F(DemoDatabase, HasNoSettingForWhatIsNotThere) {
         const QString key = parts.back();
         EXPECT_TRUE(TableExists(table));
         EXPECT_TRUE(parts.size() == 2 || FieldExistsInTable(table, parts[1]) ||
-                    TableExists(parts[1]));
+                    TableExists(parts[1]) || parts[1] == u"Filters");
         EXPECT_TRUE(key != u"LookupsTableField" ||
                     FieldExistsInTable(db.GetOwnSetting(name.chopped(5)), value));
 
@@ -245,6 +246,24 @@ TEST_F(DemoDatabase, FindsRowsForEveryColourRuleAndBranch) {
             EXPECT_EQ(found, Count(view)) << level.toStdString();
         }
     }
+}
+
+TEST_F(DemoDatabase, HasFiltersReadyThatHideNobodyAndFindTheDebtors) {
+    const auto found = [&](const QString& view, bool switchedOn) {
+        std::vector<FilterRow> rows =
+            FilterRowsFromText(db.GetOwnSetting(u"1."_s + view + u".Filters"_s));
+        for (FilterRow& row : rows)
+            row.turnOn |= switchedOn;
+        const QString where = *JoinFilterRows(
+            rows, [&](const FilterRow& row) { return BuildFilterCondition(row, view, true); });
+        return Count(where.isEmpty() ? view : view + u" WHERE "_s + where);
+    };
+    for (const QString& view : views)
+        EXPECT_EQ(found(view, false), Count(view));
+    const int debts =
+        Count(u"tblExams WHERE NOT Paid AND ExamDate >= #2025-02-01# AND ExamDate < #2025-03-01#"_s);
+    EXPECT_GT(debts, 0);
+    EXPECT_EQ(found(u"qdfExams"_s, true), debts);
 }
 
 TEST_F(DemoDatabase, IsAPracticeWithPatientsAndThreeYearsOfWork) {
