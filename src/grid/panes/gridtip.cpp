@@ -20,6 +20,7 @@ GridTip::GridTip(QWidget* parent) : QWidget(parent), txtGridTip(Named<MemoBox>("
     auto* close = Named<QToolButton>("picCloseGridTip");
     close->setText(u"×"_s);
     close->setAutoRaise(true);
+    close->setFocusPolicy(Qt::NoFocus);
     close->setToolTip(u"Закрыть"_s);
     // The text begins beside the first line of the filters.
     const int line = caption->sizeHint().height();

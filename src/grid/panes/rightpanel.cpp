@@ -41,20 +41,27 @@ public:
         // Qt looks for the end of a word anew on every line, which takes minutes in a huge one.
         static const QRegularExpression hugeWord(u"(?<!\\S)\\S{1000}"_s);
         clear();
+        m_heights.clear();
         setWordWrapMode(text.contains(hugeWord) ? QTextOption::WrapAnywhere
                                                 : QTextOption::WrapAtWordBoundaryOrAnywhere);
         setPlainText(text);
     }
 
     int heightForWidth(int width) const override {
+        if (m_heights.contains(width))
+            return m_heights[width];
         QTextDocument& text = *document();
         const double shownWidth = text.textWidth();
         text.setTextWidth(width);
         const int height = int(std::ceil(text.size().height()));
         text.setTextWidth(shownWidth);
-        return height;
+        return m_heights[width] = height;
     }
     QSize minimumSizeHint() const override { return {0, 0}; }
+
+private:
+    /// By width. Layouts ask many times, and a long text takes long to measure.
+    mutable QHash<int, int> m_heights;
 };
 
 }  // namespace
@@ -82,7 +89,7 @@ public:
             heading->setForegroundRole(QPalette::PlaceholderText);
             m_text = new ValueText;
             if (isSecret)
-                m_text->setPlainText(u"*****"_s);
+                m_text->SetValue(u"*****"_s);
             parts->setSpacing(1);
             parts->addWidget(heading);
             parts->addWidget(m_text);

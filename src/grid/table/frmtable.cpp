@@ -19,6 +19,7 @@
 #include <QKeyEvent>
 #include <QRandomGenerator>
 #include <QScreen>
+#include <QToolBar>
 #include <QVBoxLayout>
 
 #include <algorithm>
@@ -51,8 +52,10 @@ frmTable::frmTable(QWidget* owner, const TableWindow& options, bool chooseMode)
 /// As the user left it, else wide enough for its columns and its toolbar.
 void frmTable::Place() {
     constexpr int frame = 900;  // with record selectors and scroll bar
-    // In a pick list the toolbar shares its row with the search box.
-    const int toolbarRow = mgrdMain->MainToolbar().parentWidget()->sizeHint().width();
+    // The toolbar has just got its buttons. In a pick list it shares its row with the search box.
+    const QToolBar& toolbar = mgrdMain->MainToolbar();
+    toolbar.layout()->activate();
+    const int toolbarRow = toolbar.parentWidget()->sizeHint().width();
     const int width =
         frame + std::max(GetVisibleColumnsWidth(mgrdMain->MainGrid()), ToTwips(toolbarRow));
     const QSize available = ToTwips(screen()->availableSize());
