@@ -312,8 +312,7 @@ TablePlan Patients() {
                     {u"BloodGroup", 1300},   {u"Allergies", 2000},      {u"Archived", 900},
                     {u"Registered", 1400},   {u"Remarks", 3000}},
         .sort = u"LastName, FirstName, MiddleName",
-        .tip =
-            u"Жирным выделены пациенты на учёте, красным — с аллергией.",
+        .tip = u"Жирным выделены пациенты на учёте, красным — с аллергией.",
         .rightPanelFields = {u"FullNameCalc", u"Phone", u"Address", u"Allergies", u"Remarks"},
     };
 }

@@ -101,7 +101,7 @@ struct TablePlan {
     std::vector<SubTable> subTables = {};
     Layout columns = {};
     QStringView sort = {};
-    int subTablesHeight = 2700;  ///< in twips: several rows and their totals
+    int subTablesHeight = 2700;                      ///< in twips: several rows and their totals
     int rowHeight = 0;                               ///< in twips; 0 as usual
     QStringView tip = {};                            ///< beside the filters
     std::vector<QStringView> rightPanelFields = {};  ///< for whoever switches the panel on

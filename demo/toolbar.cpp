@@ -40,8 +40,8 @@ constexpr Button hiddenButtons[] = {
 };
 
 QString RecordOf(const Button& button, bool visible) {
-    const QString tip =
-        button.hotKey.isEmpty() ? button.tip.toString() : u"%1 (%2)"_s.arg(button.tip, button.hotKey);
+    const QString tip = button.hotKey.isEmpty() ? button.tip.toString()
+                                                : u"%1 (%2)"_s.arg(button.tip, button.hotKey);
     return u"%1|%2|%3||%4|1|||%5"_s.arg(button.key, button.caption, tip, visible ? u"1"_s : u"0"_s,
                                         button.hotKey);
 }

@@ -260,8 +260,8 @@ TEST_F(DemoDatabase, HasFiltersReadyThatHideNobodyAndFindTheDebtors) {
     };
     for (const QString& view : views)
         EXPECT_EQ(found(view, false), Count(view));
-    const int debts =
-        Count(u"tblExams WHERE NOT Paid AND ExamDate >= #2025-02-01# AND ExamDate < #2025-03-01#"_s);
+    const int debts = Count(
+        u"tblExams WHERE NOT Paid AND ExamDate >= #2025-02-01# AND ExamDate < #2025-03-01#"_s);
     EXPECT_GT(debts, 0);
     EXPECT_EQ(found(u"qdfExams"_s, true), debts);
 }

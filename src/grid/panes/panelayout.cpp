@@ -8,7 +8,7 @@ constexpr int bar = SplitterBar::thickness;
 
 // Least sizes.
 constexpr int treeWidth = 630;
-constexpr int rowsWidth = 2333;  // the filters, the grid, the sub-tables
+constexpr int rowsWidth = 2333;     // the filters, the grid, the sub-tables
 constexpr int filtersHeight = 840;  // the caption, the headings and one row
 constexpr int gridHeight = 800;
 

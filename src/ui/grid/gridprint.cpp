@@ -64,7 +64,8 @@ PreviewWindow::PreviewWindow(GridControl& grid, const GridPrint& print,
             [paint](QPrinter* printer) { paint(*printer); });
     connect(&m_pages, &QPrintPreviewWidget::previewChanged, this, &PreviewWindow::ShowPageNumber);
     const QSize room = ToTwips(screen()->availableSize());
-    CenterForm(*this, {.defaultWidth = room.width() * 3 / 4, .defaultHeight = room.height() * 9 / 10});
+    CenterForm(*this,
+               {.defaultWidth = room.width() * 3 / 4, .defaultHeight = room.height() * 9 / 10});
     m_pages.fitInView();
 }
 

@@ -257,7 +257,7 @@ TEST_F(CellsTest, TipsTellWhatAFieldIsFor) {
         {u"NameCalc"_s, Place::Header, u"NameCalc - вычисляемое поле с формулой LEN([Name])"_s},
         {u"Paid"_s, Place::Header, u"Внутреннее имя поля: Paid"_s},
         {u"Name"_s, Place::Header, u"own"_s},
-        {u"Paid"_s, Place::Footer, u"По формуле"_s},
+        {u"Paid"_s, Place::Footer, u"По формуле\nown"_s},
         {u"City"_s, Place::Data, u"own"_s},
     };
     for (const auto& each : cases) {

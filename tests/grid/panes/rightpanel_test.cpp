@@ -5,7 +5,10 @@
 #include "ui/grid/gridcontrol.h"
 
 #include <QCheckBox>
+#include <QCoreApplication>
 #include <QTextEdit>
+
+#include <ctime>
 
 using namespace Qt::StringLiterals;
 
@@ -65,4 +68,19 @@ TEST_F(ShownRecord, HidesWhatItsUserMayNotSee) {
     EXPECT_EQ(Shown(u"Paid"_s), u"*****");
     EXPECT_EQ(Shown(u"City"_s), u"none");
     db.SetPermissions({});
+}
+
+TEST_F(ShownRecord, ShowsAHugeWordWithoutHanging) {
+    const QString word(200'000, u'ж');
+    db.Con().Execute(u"ALTER TABLE tblMain ADD COLUMN Remarks LONGTEXT"_s);
+    db.Con().Execute(u"UPDATE tblMain SET Remarks = '%1' WHERE ID = 1"_s.arg(word));
+    db.Con().Execute(u"DROP VIEW qdfMain"_s);
+    db.Con().Execute(u"CREATE VIEW qdfMain AS SELECT * FROM tblMain"_s);
+    grid.resize(600, 400);
+    grid.show();
+    const std::clock_t start = std::clock();
+    Open(u"Remarks"_s);
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(Shown(u"Remarks"_s) == word);
+    EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }

@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QLineEdit>
+#include <QToolBar>
 
 using namespace Qt::StringLiterals;
 
@@ -177,4 +178,15 @@ TEST_F(TableWindows, KeepARowThatCantBeSaved) {
     EXPECT_TRUE(window->Unload());
     EXPECT_EQ(told.boxes.last(), u"Изменения последней строки не сохранены.");
     host.shuttingDown = false;
+}
+
+TEST_F(TableWindows, OpenWideEnoughForTheirToolbar) {
+    db.Con().Execute(
+        u"CREATE TABLE tblTowns (ID AutoIncrement CONSTRAINT PrimaryKey PRIMARY KEY)"_s);
+    db.UpdateDbSetting(u"1.tblTowns.ToolbarFullString"_s,
+                       u"Add|Добавить|||1|1~Edit|Изменить|||1|1"_s);
+    db.UpdateDbSetting(u"1.tblTowns.ToolbarCaptionsVisible"_s, u"2"_s);
+    OpenTableWindow({.dbTable = u"tblTowns"_s});
+    QApplication::processEvents();
+    EXPECT_GE(Grid().MainToolbar().width(), Grid().MainToolbar().sizeHint().width());
 }

@@ -1,11 +1,14 @@
 #include "ui/grid/gridhost.h"
 #include "ui/looks/twips.h"
+#include "ui/user.h"
 
 #include <QApplication>
+#include <QLabel>
 #include <QLayout>
 #include <QLineEdit>
 #include <QPrintPreviewWidget>
 #include <QPushButton>
+#include <QScreen>
 #include <QTimer>
 #include <QToolTip>
 
@@ -137,4 +140,21 @@ TEST_F(GridTest, PagesHoldAllOrTheMarkedRows) {
     EXPECT_EQ(pages(true), 1);
     grid.Columns(0).SetWidth(ToTwips(700));
     EXPECT_EQ(pages(false), 8);
+}
+
+TEST_F(GridTest, ThePreviewFitsTheScreenAndTellsItsPage) {
+    // The rows need one page, and their totals cannot follow them on it.
+    grid.Columns(0).SetFooterText(u"1\r"_s.repeated(59) + u'1');
+    grid.SetColumnFooters(true);
+    grid.SetRowHeight(1500);
+    QTimer::singleShot(0, [&] {
+        QWidget* preview = QApplication::activeModalWidget();
+        EXPECT_TRUE(preview->screen()->availableGeometry().contains(preview->geometry()));
+        preview->activateWindow();
+        QApplication::processEvents();
+        user.Press(Qt::Key_PageDown);
+        EXPECT_EQ(preview->findChild<QLabel*>()->text().trimmed(), u"Страница 2 из 2");
+        preview->hide();
+    });
+    grid.Preview({});
 }
