@@ -255,7 +255,7 @@ TEST_F(DemoDatabase, HasFiltersReadyThatHideNobodyAndFindTheDebtors) {
         for (FilterRow& row : rows)
             row.turnOn |= switchedOn;
         const QString where = *JoinFilterRows(
-            rows, [&](const FilterRow& row) { return BuildFilterCondition(row, view, true); });
+            rows, [&](const FilterRow& row) { return BuildFilterCondition(row, view, {}, true); });
         return Count(where.isEmpty() ? view : view + u" WHERE "_s + where);
     };
     for (const QString& view : views)

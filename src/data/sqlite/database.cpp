@@ -16,7 +16,10 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+// In milliseconds.
 constexpr int busyTimeout = 5000;
+constexpr int pauseBetweenWaits = 1000;
+constexpr int longestSleep = 50;
 
 // Rollback journal: the file may lie on a network share and is copied as one file. EXTRA also
 // syncs the folder once the journal is gone, or a power cut would undo the last save.
@@ -130,9 +133,25 @@ Database::Database(const QString& path, Access access) {
     if (code != SQLITE_OK)
         throw Error(code);
     sqlite3_extended_result_codes(handle, 1);
-    sqlite3_busy_timeout(handle, busyTimeout);
+    const auto wait = [](void* self, int tries) -> int {
+        return static_cast<Database*>(self)->WaitForLock(tries);
+    };
+    sqlite3_busy_handler(handle, wait, this);
     RegisterFunctions(handle, &m_failure);
     Run(settings);
+}
+
+bool Database::WaitForLock(int tries) {
+    if (!m_nextWait.hasExpired())
+        return false;
+    if (tries == 0)
+        m_waitEnds.setRemainingTime(busyTimeout);
+    if (m_waitEnds.hasExpired()) {
+        m_nextWait.setRemainingTime(pauseBetweenWaits);
+        return false;
+    }
+    sqlite3_sleep(std::min(1 + 2 * tries, longestSleep));
+    return true;
 }
 
 void Database::Run(const QByteArray& sql) {

@@ -3,6 +3,7 @@
 #include "data/dberror.h"
 
 #include <QByteArray>
+#include <QDeadlineTimer>
 #include <QString>
 
 #include <memory>
@@ -33,6 +34,13 @@ private:
         void operator()(sqlite3* database) const;
     };
 
+    /// SQLite calls this while another user holds the file, and tries again when it returns true.
+    bool WaitForLock(int tries);
+
+    QDeadlineTimer m_waitEnds;
+    /// Runs for a moment after a wait was in vain. The small reads that make up one action of the
+    /// user then fail at once, and not after a wait each.
+    QDeadlineTimer m_nextWait;
     std::unique_ptr<sqlite3, Closer> m_handle;
     std::optional<DbError> m_failure;
 };

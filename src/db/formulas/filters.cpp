@@ -85,15 +85,19 @@ FilterOptions GetFilterOptions(bool splitAlternatives) {
             .engine = CDb::Instance().DbEngine()};
 }
 
-QString BuildFilterCondition(const FilterRow& row, const QString& table, bool splitAlternatives) {
+QString BuildFilterCondition(const FilterRow& row, const QString& table,
+                             const QStringList& hiddenFields, bool splitAlternatives) {
     return Guarded(matchesNothing.toString(), [&] {
         if (row.field.isEmpty())
             return matchesNothing.toString();
         const FoundField field = FindField(table, row.field);
         if (field.name.isEmpty())
             return field.condition;
-        const QString condition = FilterCondition(GetFilterField(table, field.name), row.op,
-                                                  row.value, GetFilterOptions(splitAlternatives));
+        FilterField tested = GetFilterField(table, field.name);
+        tested.columns.removeIf(
+            [&](const QString& column) { return hiddenFields.contains(column); });
+        const QString condition =
+            FilterCondition(tested, row.op, row.value, GetFilterOptions(splitAlternatives));
         return BracketedCondition(row.leftBracket, condition, row.rightBracket);
     });
 }
@@ -118,14 +122,16 @@ std::vector<FilterRow> GetFilterRows(Recordset* rows) {
     return filters;
 }
 
-QString BuildWhereFromFilters(Recordset* rows, const QString& table, RecordView* filterGrid) {
+QString BuildWhereFromFilters(Recordset* rows, const QString& table,
+                              const QStringList& hiddenFields, RecordView* filterGrid) {
     if (!CDb::Instance().IsOpen() || !RecordsetIsOpen(rows))
         return {};
     std::vector<FilterRow> filters = GetFilterRows(rows);
     if (filterGrid)
         AskAboutContradictions(*rows, filters, *filterGrid);
-    const std::optional<QString> where = JoinFilterRows(
-        filters, [&](const FilterRow& row) { return BuildFilterCondition(row, table, true); });
+    const std::optional<QString> where = JoinFilterRows(filters, [&](const FilterRow& row) {
+        return BuildFilterCondition(row, table, hiddenFields, true);
+    });
     if (where)
         return *where;
     Messages::Installed().ShowMessage(

@@ -9,27 +9,30 @@
 
 #include <vector>
 
-// Filters of users as SQL. Whatever was typed is data and never changes what the rest of the
-// statement does; what can't be read as a condition matches nothing.
+// Turns the users' filters into SQL. Whatever was typed is data and never changes what the rest of
+// the statement does. What can't be read as a condition matches nothing, and so does a condition
+// that names one of the `hiddenFields`.
 
-/// A field by its name, and what its filters may hold.
+/// Returns what a filter must know of a field: its type, its format and the table's other columns.
 FilterField GetFilterField(const QString& table, const QString& name);
 FilterOptions GetFilterOptions(bool splitAlternatives);
 
-/// One row with its brackets, its field named by caption or name. Empty when it asks nothing.
-QString BuildFilterCondition(const FilterRow& row, const QString& table, bool splitAlternatives);
+/// Returns the condition of one row with its brackets, or an empty text when the row asks nothing.
+/// The row names its field by caption or by name.
+QString BuildFilterCondition(const FilterRow& row, const QString& table,
+                             const QStringList& hiddenFields, bool splitAlternatives);
 
-/// The rows of a filter bar, off ones too.
+/// Returns the rows of a filter bar, including those that are switched off.
 std::vector<FilterRow> GetFilterRows(Recordset* rows);
 
-/// All rows that are on, as one condition. With the grid that shows them, the user is asked about
-/// rows that contradict each other, and his answer is stored in them.
+/// Returns the rows that are switched on as one condition. When the grid that shows them is given,
+/// the user is asked about rows that contradict each other, and his answer is stored in them.
 QString BuildWhereFromFilters(Recordset* rows, const QString& table,
-                              RecordView* filterGrid = nullptr);
+                              const QStringList& hiddenFields, RecordView* filterGrid = nullptr);
 
-/// An UPDATE with the rows as assignments; the caller adds its WHERE. A value that its field can't
-/// hold is told in `CurrentError`, and the text is then no statement.
+/// Returns an UPDATE with the rows as assignments; the caller adds its WHERE. When a value does not
+/// fit its field, `CurrentError` is set and the text is not a valid statement.
 QString BuildBulkUpdateSql(Recordset* rows, const QString& table);
 
-/// An INSERT of the values in the fields `Field` (captions or names) and `Value`.
+/// Returns an INSERT of the values in the list's columns `Field` (captions or names) and `Value`.
 QString BuildInsertFromFieldValues(Recordset* rows, const QString& table);

@@ -1,5 +1,6 @@
 #include "db/queries/levelfield.h"
 
+#include "db/queries/viewquery.h"
 #include "db/tables/fields.h"
 #include "sql/sqlname.h"
 #include "util/text/patterns.h"
@@ -14,8 +15,9 @@ QString LevelField::Grouped() const {
 
 QString LevelField::ValuesSql(const QString& table, const QString& condition,
                               bool descending) const {
-    const QString from = u" FROM "_s + QuoteName(table) +
-                         (condition.isEmpty() ? QString() : u" WHERE "_s + condition);
+    const QString where = ViewQuery{.table = table, .filters = condition}.Where();
+    const QString from =
+        u" FROM "_s + QuoteName(table) + (where.isEmpty() ? QString() : u" WHERE "_s + where);
     const QString order = descending ? u" DESC"_s : QString();
     if (groupFormat.isEmpty())
         return u"SELECT DISTINCT "_s + QuoteName(name) + from + u" ORDER BY 1"_s + order;

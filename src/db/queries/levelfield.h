@@ -3,8 +3,8 @@
 #include <QString>
 #include <QVariant>
 
-/// The field of a tree level as its table has it: what a node shows, and which records it holds.
-/// Nodes are made of what stands in the table, so a city named "> 5" or "А;Б" is a value like any
+/// The field of one tree level. It decides what a node shows and which records it holds.
+/// Nodes are made of stored values, so a city named "> 5" or "А;Б" is a value like any
 /// other and never a filter.
 struct LevelField {
     QString name;
@@ -12,8 +12,10 @@ struct LevelField {
     /// Dates that look alike in this format are one node; without it each is a node of its own.
     QString groupFormat = {};
 
-    /// A query for the values under a condition, each once.
+    /// Returns a query for the different values in the records that meet the condition and that the
+    /// user may see.
     QString ValuesSql(const QString& table, const QString& condition, bool descending) const;
+    /// Returns the condition for the records under the node with this value.
     QString Condition(const QVariant& value) const;
     QString NodeText(const QVariant& value) const;
 
@@ -21,5 +23,5 @@ private:
     QString Grouped() const;
 };
 
-/// Whether a date format names more or less than the moment itself: a month, a year, a weekday.
+/// Returns whether a date format shows different dates alike, as that of a month or a weekday does.
 bool GroupsDates(const QString& format);

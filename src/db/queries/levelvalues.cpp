@@ -1,9 +1,11 @@
 #include "db/queries/levelvalues.h"
 
+#include "db/queries/lookupsource.h"
 #include "db/settings/tablesettings.h"
 #include "db/statements.h"
 #include "db/users/rights.h"
 #include "sql/clauses.h"
+#include "sql/fieldtypes.h"
 #include "sql/likewildcards.h"
 #include "sql/sqlname.h"
 #include "util/text/match.h"
@@ -16,17 +18,13 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// `source`: a table, or "Формула: " and a query.
+/// `source` is a table or a query, which may have "Формула: " in front.
 QString OfferingSql(const QString& source, const QString& field, bool sorted) {
-    const QString query = CutAnyPrefix(source, true, {u"Формула: "_s, u"FORMULA: "_s}).trimmed();
-    const QString order = u" ORDER BY 1"_s;
-    if (StartsWith(query, u"SELECT "))
-        return ConvertLikePatterns(SplitSelectClauses(query).orderBy.isEmpty() ? query + order
-                                                                               : query);
-    const QString where = GetRecordsPermissionWhere(query);
-    return u"SELECT "_s + (field.isEmpty() ? u"*"_s : QuoteName(field)) + u" FROM "_s +
-           QuoteName(query) + (where.isEmpty() ? where : u" WHERE "_s + where) +
-           (sorted ? order : QString());
+    const QString text = CutAnyPrefix(source, true, {u"Формула: "_s, u"FORMULA: "_s}).trimmed();
+    if (!StartsWith(text, u"SELECT "))
+        return LookupSource{.table = text, .field = field, .sorted = sorted}.ValuesSql();
+    const QString order = SplitSelectClauses(text).orderBy.isEmpty() ? u" ORDER BY 1"_s : QString();
+    return LookupSource{.query = ConvertLikePatterns(text + order)}.ValuesSql();
 }
 
 }  // namespace
@@ -34,7 +32,8 @@ QString OfferingSql(const QString& source, const QString& field, bool sorted) {
 QVariantList FirstColumn(const QString& sql) {
     QVariantList values;
     Recordset rows;
-    if (OpenRecordset(rows, sql, {.cursor = Recordset::Static, .clientSide = true})) {
+    if (!sql.isEmpty() &&
+        OpenRecordset(rows, sql, {.cursor = Recordset::Static, .clientSide = true})) {
         values.reserve(rows.RecordCount());
         for (qint64 row = 1; row <= rows.RecordCount(); ++row)
             values += rows.ValueAt(row, 0);
@@ -57,4 +56,19 @@ QVariantList OfferedValues(const TableSettings& settings, const QString& field) 
         return {};
     return FirstColumn(
         OfferingSql(source, settings.FieldValue(field, u"LookupsTableField"_s), sorted));
+}
+
+QString StoredValuesSql(const QString& table, const FieldShape& field) {
+    constexpr int longestValue = 150;
+    constexpr int mostRecords = 500'000;
+    const QString name = QuoteName(field.name);
+    const QString rules = GetRecordsPermissionWhere(table);
+    const QString records =
+        u"SELECT TOP %1 %2 FROM %3%4"_s.arg(QString::number(mostRecords), name, QuoteName(table),
+                                            rules.isEmpty() ? QString() : u" WHERE "_s + rules);
+    const bool mayBeLong =
+        IsTextFieldType(field.type) && (IsMemoFieldType(field.type) || field.size > longestValue);
+    const QString value =
+        mayBeLong ? u"LEFT(%1, %2)"_s.arg(name, QString::number(longestValue)) : name;
+    return u"SELECT DISTINCT %1 FROM (%2) AS Records ORDER BY 1"_s.arg(value, records);
 }

@@ -6,21 +6,22 @@
 
 class TableSettings;
 
-/// Which of them are asked for.
+/// Which of a lookup's rows are wanted.
 struct OfferedRows {
     QString condition = {};
     Sort sort = {};
-    int most = 0;  ///< 0: all
+    int most = 0;  ///< 0 stands for all.
 };
 
-/// What the cells of a column can be chosen from, as an administrator has set it for the field.
+/// What the cells of a column can be chosen from, as an administrator has set it for the field. Its
+/// queries leave out what is hidden from the signed-in user.
 struct LookupSource {
-    /// The field's own list, a value a line. What follows counts only without one.
+    /// The field's own list, one value to a line. When there is one, table and query are ignored.
     QString texts = {};
     /// The table or view whose rows are offered, or the query that stands in its place.
     QString table = {};
     QString query = {};
-    /// What of a row goes into the cell. Empty: the first column that is shown.
+    /// The field whose value goes into the cell. When it is empty, the first column shown is taken.
     QString field = {};
     bool sorted = false;
     bool onlyListed = false;
@@ -28,19 +29,23 @@ struct LookupSource {
     bool multiple = false;
 
     bool operator==(const LookupSource&) const = default;
-    /// Of a field of the table itself.
+    /// Reads the lookup of one of the table's own fields.
     static LookupSource Of(const QString& field, const TableSettings& settings);
 
     bool IsEmpty() const { return texts.isEmpty() && table.isEmpty() && query.isEmpty(); }
-    /// Its rows need more than one column to be told apart.
+    /// Returns whether the list shows whole rows, and not a single column of values.
     bool HasColumns() const;
 
-    /// The table behind the rows.
+    /// Returns the table, or the first one that the query names.
     QString BaseName() const;
 
-    /// The offered rows, without those that the user may not see.
+    /// Returns the query for a list of whole rows. Hidden columns of a query are left out; those of
+    /// a table stay, since its key may be among them, and the list hides them as any grid does.
     QString Sql(const OfferedRows& wanted) const;
+    /// Returns the query for a list of single values, which stand in its first column. Returns an
+    /// empty text when that column is hidden.
+    QString ValuesSql() const;
 };
 
-/// The condition that a field's text is this one or begins so; letter case does not count.
+/// Returns the condition that a field equals the text or begins with it, in any letter case.
 QString TextCondition(const QString& field, const QString& text, bool beginning);

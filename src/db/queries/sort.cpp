@@ -1,5 +1,6 @@
 #include "db/queries/sort.h"
 
+#include "db/users/rights.h"
 #include "util/text/quote.h"
 
 #include <QStringList>
@@ -26,6 +27,11 @@ QString SortToText(const Sort& sort) {
     for (const SortField& each : sort)
         items += each.field + (each.descending ? u" DESC"_s : QString());
     return items.join(u", ");
+}
+
+Sort WithoutHiddenFields(Sort sort, const QString& table) {
+    std::erase_if(sort, [&](const SortField& each) { return IsFieldHidden(table, each.field); });
+    return sort;
 }
 
 Sort SortByField(const Sort& present, const QString& field) {

@@ -1,6 +1,7 @@
 #include "db/queries/subtablequery.h"
 
 #include "db/queries/viewquery.h"
+#include "db/users/rights.h"
 #include "sql/filtercondition.h"
 #include "sql/sqlname.h"
 
@@ -30,7 +31,8 @@ QString SubTableQuery::Where() const {
     const QString field = links.table.isEmpty()
                               ? QuoteName(boundField)
                               : QuoteName(links.table) + u'.' + QuoteName(links.mainField);
-    return JoinConditions(WithCondition(field + u" = "_s + value, addCondition), recordRules);
+    return JoinConditions(WithCondition(field + u" = "_s + value, addCondition),
+                          GetSubTableRecordsWhere(table));
 }
 
 QString SubTableQuery::Sql() const {
@@ -40,7 +42,8 @@ QString SubTableQuery::Sql() const {
             QuoteName(table), QuoteName(links.table), QuoteName(boundField),
             QuoteName(links.boundField));
     QString sql = u"SELECT "_s + from + u" WHERE "_s + Where();
-    if (const QString order = ViewQuery{.sort = sort, .key = key}.OrderBy(); !order.isEmpty())
+    if (const QString order = ViewQuery{.table = table, .sort = sort, .key = key}.OrderBy();
+        !order.isEmpty())
         sql += u" ORDER BY "_s + order;
     return sql;
 }

@@ -4,25 +4,24 @@
 
 #include <QString>
 
-/// The query behind a sub-table: the records that belong to one record above them, and of those
-/// only what the user may see.
+/// The query behind a sub-table: the records that belong to one record of the table above. It adds
+/// the user's record rules itself.
 struct SubTableQuery {
     QString table;
-    /// Of the sub-table.
+    /// The field of the sub-table that links it to the table above, or to the link table.
     QString boundField;
-    /// Holds the pairs where many belong to many, and which of its fields stand for the two.
+    /// The link table of a many-to-many relation, and its fields for the two sides.
     struct Links {
         QString table;
         QString mainField;
         QString boundField;
     } links = {};
 
-    /// What the bound field, or the main field of the links, must be, as SQL. Empty: there is no
-    /// record above, so none belongs to it.
+    /// The SQL literal that the bound field, or the link table's main field, must equal. It is
+    /// empty when no record is current above, and the query then returns nothing.
     QString value = {};
-    /// See `SubTableDefinition`, with values in place of names of fields above.
+    /// The condition of `SubTableDefinition`, with the values of the record above filled in.
     QString addCondition = {};
-    QString recordRules = {};  ///< see `GetRecordsPermissionWhere`
     Sort sort = {};
     QString key = {};
 

@@ -1,5 +1,8 @@
 #include "db/queries/viewquery.h"
 
+#include "db/currenterror.h"
+#include "db/formulas/filters.h"
+#include "db/users/rights.h"
 #include "sql/sqlname.h"
 #include "sql/sqltext.h"
 
@@ -11,7 +14,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// What binds looser than AND, outside literals.
+/// Returns whether the condition has an operator that binds more loosely than AND.
 bool OffersChoice(const QString& condition) {
     const SqlText text(condition);
     for (size_t i = 0; i < text.Size(); ++i) {
@@ -35,15 +38,23 @@ QString JoinConditions(const QString& first, const QString& second) {
     return Bracketed(first) + u" AND "_s + Bracketed(second);
 }
 
+QString UserFiltersWhere(Recordset* filterRows, const QString& table, RecordView* filterGrid) {
+    QStringList hiddenFields;
+    if (!Step([&] { hiddenFields = GetHiddenFields(table); }))
+        return matchesNothing.toString();
+    return BuildWhereFromFilters(filterRows, table, hiddenFields, filterGrid);
+}
+
 QString ViewQuery::Where() const {
-    return JoinConditions(JoinConditions(filters, branch), recordRules);
+    return JoinConditions(JoinConditions(filters, branch), GetRecordsPermissionWhere(table));
 }
 
 QString ViewQuery::OrderBy() const {
+    const Sort allowed = WithoutHiddenFields(sort, table);
     QStringList order;
-    for (const SortField& each : sort)
+    for (const SortField& each : allowed)
         order += QuoteName(each.field) + (each.descending ? u" DESC"_s : QString());
-    if (!key.isEmpty() && std::ranges::find(sort, key, &SortField::field) == sort.end())
+    if (!key.isEmpty() && std::ranges::find(allowed, key, &SortField::field) == allowed.end())
         order += QuoteName(key);
     return order.join(u", ");
 }

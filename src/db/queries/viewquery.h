@@ -6,25 +6,33 @@
 
 #include <vector>
 
-/// The query behind a table on screen, in parts: whatever else changes, what the user may not see
-/// stays out.
+class Recordset;
+class RecordView;
+
+/// The query behind a table on screen, in parts, so that a retry can drop the sort or the filters.
+/// It adds the user's record rules itself, and does not sort by a field that is hidden from him.
 struct ViewQuery {
     QString table;
-    // Conditions, each as it would stand alone.
-    QString filters = {};      ///< of the filter bar
-    QString branch = {};       ///< of the tree
-    QString recordRules = {};  ///< see `GetRecordsPermissionWhere`
+    /// The condition of the filter bar.
+    QString filters = {};
+    /// The condition of the branch that is chosen in the tree.
+    QString branch = {};
     Sort sort = {};
-    /// The field that tells the records apart, and keeps equal ones in one order.
+    /// The field that tells the records apart. It keeps records with equal values in one order.
     QString key = {};
 
     QString Where() const;
     QString OrderBy() const;
     QString Sql() const;
-    /// What to ask instead when the query fails, the least loss first: without the sort, without
-    /// the filters too. The record rules are in all of them.
+    /// Returns the queries to try when this one fails: first without the sort, then without the
+    /// filters too.
     std::vector<ViewQuery> Retries() const;
 };
 
-/// Both must hold. A part that offers a choice ("A OR B") is put in brackets.
+/// Returns a condition that holds when both do. A part with an OR in it is put in brackets.
 QString JoinConditions(const QString& first, const QString& second);
+
+/// Returns `BuildWhereFromFilters` for the signed-in user. A filter that names a field hidden from
+/// him matches nothing, or he could spell out its values.
+QString UserFiltersWhere(Recordset* filterRows, const QString& table,
+                         RecordView* filterGrid = nullptr);

@@ -9,71 +9,74 @@
 
 #include <vector>
 
-// What fields a table, a view or an open recordset has. Tables are described, never opened. What
-// isn't there has no fields, and that leaves no trace in `CurrentError`.
+// Describes the fields of a table, a view or an open recordset, without reading any rows. A table
+// that does not exist or can't be read has no fields, unless a function says that it throws. None
+// of them sets `CurrentError`.
 
 /// Returns the columns of a table or view with the stored fields behind them, and none when there
 /// is no such table. Throws when the database can't be read.
 std::vector<Jet::ResultColumn> ColumnsOf(const QString& table,
                                          Connection& connection = CDb::Instance().Con());
 
-/// In their order.
+/// Returns the fields in their order.
 std::vector<FieldShape> FieldsOf(Recordset* rows);
 /// The name of the table or view may stand in brackets.
 std::vector<FieldShape> FieldsOf(const QString& table,
                                  Connection& connection = CDb::Instance().Con());
 
-// Of a recordset.
+// Fields of a recordset.
 
 bool RecordsetHasField(Recordset* rows, const QString& field);
 QStringList GetRecordsetFieldNames(Recordset* rows);
-/// 0 when there is no such field.
+/// Returns 0 when there is no such field.
 int GetFieldTypeInRecordset(Recordset* rows, const QString& field);
 
 struct SkippedFields {
     bool calculated = false;
-    bool key = false;  ///< the one named "ID"
+    bool key = false;  ///< The field named "ID"
 };
-/// The first field of that type; empty when there is none.
+/// Returns the first field of that type, or an empty text when there is none.
 QString GetFieldNamesByType(Recordset* rows, int type, SkippedFields skipped = {});
-/// The first field of the first type that has one, keys and calculated fields left out.
+/// Tries the types in turn and returns the first field found that is neither "ID" nor calculated.
 QString GetRecordsetFieldNamesByType(Recordset* rows, const std::vector<int>& types);
-/// The first field with any type of text.
+/// Returns the first field of any text type.
 QString GetTextFieldNames(Recordset* rows);
-/// An empty pattern takes any name.
+/// An empty pattern matches any name.
 bool RecordsetHasFieldOfType(Recordset* rows, int type, const QString& pattern = {});
-/// The first field that matches the first pattern that any field matches.
+/// Tries the patterns in turn and returns the first field that matches.
 QString FindFieldByPatterns(Recordset* rows, bool matchCase, const QStringList& patterns);
 
-// Of a table or view.
+// Fields of a table or view.
 
 QStringList GetTableFieldNames(const QString& table);
-/// Letter case of the field does not count, nor do blanks round it.
+/// Ignores the letter case of the field's name and blanks round it.
 bool FieldExistsInTable(const QString& table, const QString& field,
                         Connection& connection = CDb::Instance().Con());
-/// Type 0 when there is no such field.
+/// The type is 0 when there is no such field.
 FieldShape GetFieldType(const QString& table, const QString& field);
-/// Where a table or view has it from, by their stored names; empty for calculated fields.
+/// A field and its table, spelt as the database spells them.
 struct StoredField {
     QString table;
     QString field;
 };
-/// Throws when the database can't be read.
+/// Returns the table's field that a column shows, and empty names for a formula. Throws when the
+/// database can't be read.
 StoredField GetStoredField(const QString& table, const QString& field,
                            Connection& connection = CDb::Instance().Con());
 QString GetTableFieldNamesByType(const QString& table, int type);
 QString FindTableFieldLike(const QString& table, const QString& pattern);
-/// What users call the field: its caption or, without one, its name.
+/// Returns the field's caption, or its name when it has none.
 QString CaptionOf(const QString& table, const QString& field);
-/// The field that stands for a record in lists: the preferred one when it is a text, else the
-/// first text. Its caption when asked.
+/// Returns the name or caption of the field that stands for a record in lists: the preferred one
+/// when it holds text, else the first that does.
 QString GetFirstTextField(const QString& table, bool caption = false,
                           const QString& preferredField = {});
-/// Names or captions. With `checked` each has "|1" behind it when it is among them, else "|0".
+/// Returns the names or captions. When `checked` is given, those in it end in "|1", others in "|0".
 QStringList GetTableFieldList(const QString& table, bool captions,
                               const std::optional<QStringList>& checked = {});
 
-/// The base with the next free number behind it. `numberFirst`: also the first one has a number.
+/// Returns `base` with the next free number behind it. The first such field gets a number only when
+/// `numberFirst` is set.
 QString GetNewFieldName(const QString& table, const QString& base, bool numberFirst);
 QString GetNewFieldCaption(const QString& table, const QString& base);
 
@@ -88,8 +91,8 @@ QString ToStoredValue(const QString& value, const QString& table, const QString&
 
 // Values as SQL text for a field. Its type decides; see `ToSqlLiteral`.
 
-/// With dates as the open database's engine writes them.
+/// Writes dates as the open database's engine writes them.
 QString ToDbLiteral(const QVariant& value, int type, QStringView emptyNumber = u"0");
 QString FieldValueToSql(const QVariant& value, Recordset* rows, const QString& field);
-/// An empty number or yes/no is 0.
+/// An empty number or yes/no becomes 0, and a password its hash.
 QString ValueToSqlForField(const QString& value, const QString& table, const QString& field);

@@ -42,6 +42,7 @@ QString FreeName() {
 void CreateUsersTable() {
     const std::pair<QString, QString> settings[] = {
         {u"UserName.Required"_s, u"1"_s},
+        {u"UserPassword.Confidential"_s, u"1"_s},
         {u"UserRole.Required"_s, u"1"_s},
         {u"UserRole.Lookups"_s, u"Администратор\rПользователь\rГость"_s},
         {u"UserRole.DropDownList"_s, u"1"_s},

@@ -2,6 +2,7 @@
 
 #include "db/currenterror.h"
 #include "db/queries/sort.h"
+#include "db/records/confidential.h"
 #include "db/settings/tablesettings.h"
 #include "db/statements.h"
 #include "db/tables/tables.h"
@@ -174,6 +175,11 @@ QString LookupList::FieldByCaption(const QString& caption) const {
     const QList<GridColumn*> columns = m_rows.ColumnsInOrder();
     const auto found = std::ranges::find(columns, caption, &GridColumn::Caption);
     return found == columns.end() || IsColumnForbidden(**found) ? QString() : (*found)->DataField();
+}
+
+/// Only confidential columns ask for this.
+void LookupList::FormatText(GridColumn&, QString& text, const QVariant&, bool) {
+    text = maskedValue;
 }
 
 // What the user does in it.

@@ -50,6 +50,7 @@ private:
 
     void ListShown(GridDropDown& list) override;
     void RowChosen(GridDropDown& list, GridColumn& cell) override;
+    void FormatText(GridColumn&, QString& text, const QVariant&, bool) override;
     void HeadClick(GridColumn& column) override;
     void ColResize(GridColumn& column, bool& cancel) override;
     void ColMove(GridColumn& column, int order, bool& cancel) override;

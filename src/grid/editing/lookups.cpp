@@ -87,7 +87,7 @@ void Lookups::Read(GridColumn& column, const QString& text, bool beginning) {
 
 void Lookups::ReadValues(GridColumn& column, const LookupSource& source) {
     if (source.texts.isEmpty())
-        FillColumnValueItemsFromSql(column, source.query);
+        FillColumnValueItemsFromSql(column, source.ValuesSql());
     else
         FillColumnValueItemsFromList(column, source.texts, source.sorted);
 }

@@ -1,5 +1,6 @@
 #include "grid/editing/otherrecord.h"
 
+#include "db/queries/viewquery.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"
 #include "grid/columns/columnlookup.h"
@@ -27,9 +28,12 @@ QVariant JoinedValue(const GridColumn& joined, const QVariant& key) {
         return Values::Null();
     const QString table = joined.Join().table;
     const QString keyField = joined.Join().key;
-    const QString sql = u"SELECT %1 FROM %2 WHERE %3 = %4"_s.arg(
-        QuoteName(joined.Join().field), QuoteName(table), QuoteName(keyField),
-        ToDbLiteral(key, GetFieldType(table, keyField).type));
+    const QString isKey =
+        QuoteName(keyField) + u" = "_s + ToDbLiteral(key, GetFieldType(table, keyField).type);
+    // A key that was typed must not bring up a hidden record.
+    const QString sql =
+        u"SELECT %1 FROM %2 WHERE %3"_s.arg(QuoteName(joined.Join().field), QuoteName(table),
+                                            ViewQuery{.table = table, .filters = isKey}.Where());
     return ExecuteSql(sql).value;
 }
 

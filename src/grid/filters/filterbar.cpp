@@ -2,6 +2,7 @@
 
 #include "db/formulas/filters.h"
 #include "db/host.h"
+#include "db/queries/viewquery.h"
 #include "db/rows/delimitedrows.h"
 #include "db/tables/fields.h"
 #include "grid/columns/gridrecordview.h"
@@ -257,8 +258,8 @@ int FilterBar::ActiveCount() const {
 QString FilterBar::Condition() {
     const QString conditions = FullString();
     const bool asks = std::exchange(d->asked, conditions) != conditions;
-    return BuildWhereFromFilters(d->grdFilters->DataSource().get(), d->table.identity.name,
-                                 asks ? &d->view : nullptr);
+    return UserFiltersWhere(d->grdFilters->DataSource().get(), d->table.identity.name,
+                            asks ? &d->view : nullptr);
 }
 
 void FilterBar::ShowGiven(const QString& text) {

@@ -1,10 +1,11 @@
 #include "grid/filters/filterlists.h"
 
+#include "db/queries/levelvalues.h"
+#include "db/records/confidential.h"
 #include "db/rows/navigation.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"
 #include "db/users/rights.h"
-#include "sql/sqlname.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/pointer.h"
 #include "util/text/dates.h"
@@ -15,10 +16,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Longer texts are cut: who looks for one types a part of it.
-constexpr int longestValue = 150;
-/// The list must open at once, however long the table is.
-constexpr int mostRecords = 500'000;
 constexpr int mostValues = 32767;
 
 QString TextOf(const GridControl& grid, const QString& field) {
@@ -26,21 +23,8 @@ QString TextOf(const GridControl& grid, const QString& field) {
     return column ? column->Text() : QString();
 }
 
-QString ValuesSql(const QString& table, const FieldShape& field) {
-    const QString name = QuoteName(field.name);
-    const QString rules = GetRecordsPermissionWhere(table);
-    const QString records =
-        u"SELECT TOP %1 %2 FROM %3%4"_s.arg(QString::number(mostRecords), name, QuoteName(table),
-                                            rules.isEmpty() ? QString() : u" WHERE "_s + rules);
-    const bool mayBeLong =
-        IsTextFieldType(field.type) && (IsMemoFieldType(field.type) || field.size > longestValue);
-    const QString value =
-        mayBeLong ? u"LEFT(%1, %2)"_s.arg(name, QString::number(longestValue)) : name;
-    return u"SELECT DISTINCT %1 FROM (%2) AS Records ORDER BY 1"_s.arg(value, records);
-}
-
 QStringList StoredValues(const QString& table, const FieldShape& field) {
-    const auto rows = GetRecordset(ValuesSql(table, field), {.cursor = Recordset::Static});
+    const auto rows = GetRecordset(StoredValuesSql(table, field), {.cursor = Recordset::Static});
     QStringList values;
     for (; RecordsetIsOpen(rows.get()) && !rows->Eof() && values.size() < mostValues;
          rows->MoveNext()) {
@@ -107,7 +91,7 @@ bool HasFilterValues(const QString& table, const QString& field) {
     const bool isNotes =
         IsMemoFieldType(type) && IsLikeAny(field, true, {u"Ad"_s, u"Description"_s, u"*Notes"_s});
     return type != 0 && type != Ado::LongVarBinary && !isNotes && !IsPasswordField(table, field) &&
-           !IsFieldHidden(table, field);
+           !IsFieldHidden(table, field) && !IsConfidentialField(table, field);
 }
 
 QStringList FilterValues(const QString& table, const QString& field) {

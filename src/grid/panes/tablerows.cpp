@@ -85,11 +85,12 @@ Recordset& TableRows::Drawn(const GridControl& grid, const QVariant& bookmark) {
     return *m_drawn;
 }
 
-/// Passwords are seen only where they are typed.
-void TableRows::FormatText(GridColumn& column, QString& text, const QVariant& bookmark) {
+/// A confidential value shows only in the current cell on screen, where it is typed.
+void TableRows::FormatText(GridColumn& column, QString& text, const QVariant& bookmark,
+                           bool onPaper) {
     const GridControl& grid = column.Grid();
     const bool isCurrent = column.ColIndex() == grid.Col() && bookmark == grid.Bookmark();
-    if (!isCurrent && !bookmark.isNull())
+    if ((onPaper || !isCurrent) && !bookmark.isNull())
         text = u"*****"_s;
 }
 

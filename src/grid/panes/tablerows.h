@@ -25,7 +25,8 @@ public:
     void PostEvent(GridControl& grid, int message) override;
     void FetchRowStyle(GridControl& grid, const QVariant& bookmark, GridStyle& style) override;
     void FetchCellStyle(GridColumn& column, const QVariant& bookmark, GridStyle& style) override;
-    void FormatText(GridColumn& column, QString& text, const QVariant& bookmark) override;
+    void FormatText(GridColumn& column, QString& text, const QVariant& bookmark,
+                    bool onPaper) override;
     void FetchCellTips(GridColumn& column, int line, QString& text, bool isWhole) override;
 
 protected:

@@ -2,7 +2,6 @@
 
 #include "db/currenterror.h"
 #include "db/formulas/fieldreferences.h"
-#include "db/queries/viewquery.h"
 #include "db/rows/navigation.h"
 #include "db/schema/linkfields.h"
 #include "db/statements.h"
@@ -14,8 +13,6 @@
 #include "grid/columns/fieldcolumns.h"
 #include "grid/columns/layoutstore.h"
 #include "grid/columns/sortmarks.h"
-#include "sql/filtercondition.h"
-#include "sql/sqlname.h"
 #include "ui/controls/find.h"
 #include "ui/looks/tags.h"
 #include "util/text/quote.h"
@@ -42,23 +39,6 @@ const QString keyField = u"ID"_s;
 
 QString InQuotes(const QString& text) {
     return QuoteValue(text, u'"');
-}
-
-/// Those of the view and those of its table: a record that either hides stays hidden.
-QString RecordRules(const TableIdentity& table) {
-    const QString rules = GetRecordsPermissionWhere(table.name);
-    if (table.baseTable == table.name)
-        return rules;
-    const QString baseRules = GetRecordsPermissionWhere(table.baseTable);
-    if (baseRules.isEmpty() || baseRules == rules)
-        return rules;
-    if (!FieldExistsInTable(table.name, keyField))
-        return matchesNothing.toString();
-    // The view may lack the fields that they name. Asked for each record that is shown: a list of
-    // all that may be seen would be made anew at every step above.
-    return JoinConditions(
-        rules, u"EXISTS (SELECT 1 FROM %2 WHERE %2.[%1] = %3.[%1] AND (%4))"_s.arg(
-                   keyField, QuoteName(table.baseTable), QuoteName(table.name), baseRules));
 }
 
 }  // namespace
@@ -198,7 +178,8 @@ void SubTablePage::ReadLooks() {
     if (fields.contains(keyField))
         m_query.key = keyField;
     fields += GetTableFieldNames(m_query.links.table);
-    m_query.sort = SortFromText(m_above.settings.UserValue(Table() + u".GridSort"_s));
+    m_query.sort = WithoutHiddenFields(
+        SortFromText(m_above.settings.UserValue(Table() + u".GridSort"_s)), Table());
     std::erase_if(m_query.sort,
                   [&](const SortField& each) { return !fields.contains(each.field); });
     SetTagValue(grdSub, u"Sort"_s, SortToText(m_query.sort));
@@ -232,7 +213,6 @@ bool SubTablePage::Open(Recordset& rows) {
     return Guarded(false, [&] {
         const ReadLock lock(CDb::Instance().Con());
         m_query.value = ValueAbove();
-        m_query.recordRules = RecordRules(m_table);
         m_query.addCondition =
             ResolveFieldReferences(m_definition.addCondition, {.context = &m_viewAbove});
         if (OpenRecordset(rows, m_query.Sql()))
@@ -251,7 +231,7 @@ bool SubTablePage::Open(Recordset& rows) {
 void SubTablePage::Read() {
     auto rows = std::make_shared<Recordset>();
     if (Open(*rows)) {
-        lblProblem->ShowProblem({});
+        lblProblem->ShowProblem(GetRecordRulesProblem(Table()));
     } else {
         ShowReadError();
         rows.reset();

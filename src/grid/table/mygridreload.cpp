@@ -129,6 +129,8 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
             ShowFirst();
         else
             GoToPlace(reload, place, line);
+        if (const QString problem = GetRecordRulesProblem(table.identity.name); !problem.isEmpty())
+            lblError->ShowProblem(problem);
     } catch (const DbError& error) {
         ShowError(error);
         return false;
@@ -166,8 +168,7 @@ ViewQuery MyGrid::Private::QueryNow() {
     const QStringList fields = GetTableFieldNames(name);
     ViewQuery query{.table = name,
                     .filters = filters->Condition(),
-                    .branch = state.tree ? tree->Condition() : QString(),
-                    .recordRules = GetRecordsPermissionWhere(name)};
+                    .branch = state.tree ? tree->Condition() : QString()};
     // An import is shown in the order of its file.
     if (name == u"_TmpImport")
         return query;
@@ -180,10 +181,10 @@ ViewQuery MyGrid::Private::QueryNow() {
     return query;
 }
 
-/// Without what the table has no more. Long texts can't be sorted by.
+/// Leaves out fields that are gone or hidden. Long texts can't be sorted by.
 Sort MyGrid::Private::UsableSort() const {
     const QStringList fields = GetTableFieldNames(table.identity.name);
-    Sort sort = table.query.sort;
+    Sort sort = WithoutHiddenFields(table.query.sort, table.identity.name);
     std::erase_if(sort, [&](const SortField& each) { return !fields.contains(each.field); });
     if (!sort.empty() && IsMemoFieldType(GetFieldType(table.identity.name, sort.back().field).type))
         sort.clear();

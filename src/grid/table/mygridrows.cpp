@@ -128,7 +128,7 @@ CaptionRow::Count MyGrid::Private::CountText() const {
         // An empty history is no alarm.
         if (state.filterBar && table.identity.name == u"tblUpdatesHistory")
             count.colour = {};
-    } else if (!isFiltered && !table.query.recordRules.isEmpty()) {
+    } else if (!isFiltered && !GetRecordsPermissionWhere(table.identity.name).isEmpty()) {
         count.tip =
             u"Отфильтровано с учетом заданных правил горизонтальной фильтрации для пользователя"_s;
     } else if (isFiltered && !state.filterBar && !table.chooseMode) {

@@ -157,8 +157,7 @@ QVariantList TreePane::ValuesUnder(const TreeNode& node) const {
     if (!level.fromTable)
         return OfferedValues(m_table.settings, field.name);
     const QString& table = m_table.identity.name;
-    // A tree must not tell what the rows don't.
-    QString condition = JoinConditions(node.Tag(), GetRecordsPermissionWhere(table));
+    QString condition = node.Tag();
     if (CDb::Instance().BuildTreeAfterFilters())
         condition = JoinConditions(condition, m_table.query.filters);
     return FirstColumn(field.ValuesSql(table, condition, level.descending));

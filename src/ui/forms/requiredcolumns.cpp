@@ -10,7 +10,9 @@ using namespace Qt::StringLiterals;
 
 bool CheckRequiredControls(GridControl& grid, const QString& message) {
     for (GridColumn* column : grid.ColumnsInOrder()) {
-        if (!column->Required() || !column->Text().trimmed().isEmpty())
+        // The user can't fill a column that is hidden from him, and must not be shown it.
+        if (!column->Required() || column->Access() == ColumnAccess::Hidden ||
+            !column->Text().trimmed().isEmpty())
             continue;
         const QPointer<GridColumn> empty = column;
         Messages::Installed().ShowMessage(

@@ -152,7 +152,7 @@ void CellPainter::PaintContent(QPainter& painter, QRect rect, const GridColumn& 
     painter.setPen(isSwatch ? *style.foreColor : LegibleOn(*style.backColor, *style.foreColor));
     rect.setTop(rect.top() + top);
     const int anyLines = rect.height();
-    DrawText(painter, rect, AlignmentOf(column), Text(column, row.line),
+    DrawText(painter, rect, AlignmentOf(column), Text(column, row.line, row.onPaper),
              column.WrapText() ? anyLines : 1);
     painter.setFont(font);
 }
@@ -220,7 +220,7 @@ QRect CellPainter::BoxRect(const GridColumn& column, int line) const {
     return rect;
 }
 
-QString CellPainter::Text(const GridColumn& column, int line) const {
+QString CellPainter::Text(const GridColumn& column, int line, bool onPaper) const {
     const bool isEmptyLine = line >= 0 && line == m_parts.model.EmptyLine();
     const QVariant value = isEmptyLine ? column.DefaultValue()
                                        : m_parts.model.Value(line, GridColumns::FieldOf(column));
@@ -228,7 +228,7 @@ QString CellPainter::Text(const GridColumn& column, int line) const {
     if (column.NumberFormat() == u"FormatText Event") {
         const QVariant bookmark = m_parts.model.Bookmark(line);
         m_parts.AskLooks([&](GridEvents& events) {
-            events.FormatText(m_parts.columns[column.ColIndex()], text, bookmark);
+            events.FormatText(m_parts.columns[column.ColIndex()], text, bookmark, onPaper);
         });
     }
     return text;

@@ -26,6 +26,7 @@ public:
         bool isMarked = false;
         /// The first row on the page or screen: a merged cell has its text there.
         bool isFirst = false;
+        bool onPaper = false;
     };
 
     void Paint(QPainter& painter, const QRect& exposed) const;
@@ -34,7 +35,7 @@ public:
                    const Row& row) const;
 
     /// What a cell shows, the host asked.
-    QString Text(const GridColumn& column, int line) const;
+    QString Text(const GridColumn& column, int line, bool onPaper = false) const;
     bool ShowsWhole(const GridColumn& column, int line) const;
     bool MergesCells() const;
     /// The button in the current cell; empty without one.

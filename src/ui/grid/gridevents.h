@@ -88,7 +88,8 @@ public:
 
     virtual void FetchRowStyle(GridControl&, const QVariant& /*bookmark*/, GridStyle&) {}
     virtual void FetchCellStyle(GridColumn&, const QVariant& /*bookmark*/, GridStyle&) {}
-    virtual void FormatText(GridColumn&, QString& /*text*/, const QVariant& /*bookmark*/) {}
+    virtual void FormatText(GridColumn&, QString& /*text*/, const QVariant& /*bookmark*/,
+                            bool /*onPaper*/) {}
     /// `text` is what the cell shows, of a heading or footer only what is cut; emptied, there is no
     /// tip. `screenRow` is -1 outside the rows.
     virtual void FetchCellTips(GridColumn&, int /*screenRow*/, QString& /*text*/,

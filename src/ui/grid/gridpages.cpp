@@ -151,6 +151,7 @@ void GridPages::PaintPage(QPainter& painter, int page) const {
         CellPainter::Row row = m_parts.painter.RowAt(m_lines[i]);
         row.palette = PaperPalette();
         row.isCurrent = row.isMarked = false;
+        row.onPaper = true;
         // Merged cells end where lines are left out.
         row.isFirst = i == first || m_lines[i - 1] != m_lines[i] - 1;
         for (const auto& [column, rect] : Cells(columns, top, m_parts.view.LineHeight()))

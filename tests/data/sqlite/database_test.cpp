@@ -4,6 +4,7 @@
 #include "util/values/date.h"
 #include "util/values/value.h"
 
+#include <QElapsedTimer>
 #include <QFile>
 #include <QTemporaryDir>
 
@@ -142,4 +143,18 @@ TEST(Statement, HoldsNoLockBehindItsLastRowOrAnError) {
     EXPECT_FALSE(rows.Step());
     EXPECT_THROW(insert.Step(), DbError);
     database.Run("DROP TABLE tblMain");
+}
+
+TEST_F(SqliteFile, ALockedFileCostsOneWaitAndNotOneForEachRead) {
+    Database first(path);
+    Database second(path);
+    first.Run("BEGIN EXCLUSIVE");
+    QElapsedTimer timer;
+    timer.start();
+    for (int read = 0; read < 5; ++read)
+        EXPECT_EQ(FailureOf(second, "SELECT * FROM tblMain").kind(), DbError::Kind::Locked);
+    EXPECT_GE(timer.elapsed(), 4900);
+    EXPECT_LT(timer.elapsed(), 10'000);
+    first.Run("ROLLBACK");
+    second.Run("SELECT * FROM tblMain");
 }

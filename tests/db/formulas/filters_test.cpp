@@ -33,7 +33,7 @@ struct Filters : Practice {
     QString Find(const QString& filterText) {
         const auto rows = TextToRecordset(
             filterText, {}, {.names = u"TurnOn Conj LeftBracket Field Op Value RightBracket"_s});
-        where = BuildWhereFromFilters(rows.get(), u"qdfMain"_s, &bar);
+        where = BuildWhereFromFilters(rows.get(), u"qdfMain"_s, {}, &bar);
         filters = RecordsetRowsToText(rows.get());
         return JoinQueryFieldValues(
             u"SELECT Name FROM qdfMain WHERE (%1) AND NOT (Name = 'Тайна') ORDER BY ID"_s.arg(

@@ -41,21 +41,6 @@ TEST(ViewQuery, NoPartLoosensAnother) {
         {"none", {}, u"NOT ([Secret] = 1)"_s},
     };
     for (const auto& each : cases) {
-        const ViewQuery query{.filters = each.filters, .recordRules = u"NOT ([Secret] = 1)"_s};
-        EXPECT_EQ(query.Where(), each.where) << each.what;
+        EXPECT_EQ(JoinConditions(each.filters, u"NOT ([Secret] = 1)"_s), each.where) << each.what;
     }
-}
-
-TEST(ViewQuery, RecordRulesSurviveEveryRetry) {
-    const ViewQuery query{.table = u"T"_s,
-                          .filters = u"[City] = 'Ржев' OR 1 = 1"_s,
-                          .branch = u"[Born] = (SELECT MAX(Born) FROM T WHERE City = 'x')"_s,
-                          .recordRules = u"NOT ([Secret] = 1)"_s,
-                          .sort = {{u"Gone"_s}},
-                          .key = u"ID"_s};
-    const std::vector<ViewQuery> retries = query.Retries();
-    ASSERT_EQ(retries.size(), 2);
-    EXPECT_EQ(retries[0].OrderBy(), u"[ID]");
-    EXPECT_EQ(retries[0].Where(), query.Where());
-    EXPECT_EQ(retries[1].Sql(), u"SELECT * FROM [T] WHERE NOT ([Secret] = 1) ORDER BY [ID]");
 }

@@ -135,6 +135,18 @@ TEST_F(ShownVisits, AMissingKeyIsFilledWhereItsNameIsChosen) {
     rows.DiscardRow();
 }
 
+TEST_F(ShownVisits, AnEmptyRequiredColumnStaysHiddenFromWhoMayNotSeeIt) {
+    db.Con().Execute(u"UPDATE tblVisits SET Notes = NULL"_s);
+    db.UpdateDbSetting(u"tblVisits.Notes.Required"_s, u"1"_s);
+    db.SetUser({.id = 7, .role = CDb::userRole.toString()});
+    db.SetPermissions(PermissionRules::FromText(u"tblVisits|Notes|NO"_s, {}));
+    grid.OpenGrid();
+    EXPECT_TRUE(Type(u"Price"_s, u"5"_s));
+    EXPECT_TRUE(grid.CommitPending());
+    EXPECT_FALSE(Column(u"Notes"_s).Visible());
+    db.SetPermissions({});
+}
+
 TEST_F(ShownVisits, AChoiceShowsAndBringsWhatBelongsToItBeforeTheRowIsWritten) {
     rows.SetCol(Column(u"DoctorNameCalc"_s).ColIndex());
     Press(u"л"_s, {Qt::Key_Tab});

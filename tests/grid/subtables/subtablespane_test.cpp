@@ -33,26 +33,25 @@ TEST(SubTableDefinition, ReadsOldRowsAndLosesNothing) {
     EXPECT_FALSE(old[0].readOnly);
 }
 
-TEST(SubTableQuery, ShowsOnlyWhatBelongsToTheRecordAndMayBeSeen) {
+TEST(SubTableQuery, ShowsOnlyWhatBelongsToTheRecord) {
     const struct {
         QString value;
         QString condition;
         QString where;
     } cases[] = {
-        {u"12"_s, {}, u"[MainID] = 12 AND NOT ([Secret] = 1)"_s},
+        {u"12"_s, {}, u"[MainID] = 12"_s},
         {u"12"_s, u"[Paid] = 0 OR [Price] = 0"_s,
-         u"([MainID] = 12 AND ([Paid] = 0 OR [Price] = 0)) AND NOT ([Secret] = 1)"_s},
-        {u"12"_s, u"and [Paid] = 0"_s, u"[MainID] = 12 AND ([Paid] = 0) AND NOT ([Secret] = 1)"_s},
-        {u"12"_s, u"or Shared"_s, u"([MainID] = 12 OR (Shared)) AND NOT ([Secret] = 1)"_s},
-        {u"12"_s, u"Order1 = 1"_s, u"[MainID] = 12 AND (Order1 = 1) AND NOT ([Secret] = 1)"_s},
+         u"[MainID] = 12 AND ([Paid] = 0 OR [Price] = 0)"_s},
+        {u"12"_s, u"and [Paid] = 0"_s, u"[MainID] = 12 AND ([Paid] = 0)"_s},
+        {u"12"_s, u"or Shared"_s, u"[MainID] = 12 OR (Shared)"_s},
+        {u"12"_s, u"Order1 = 1"_s, u"[MainID] = 12 AND (Order1 = 1)"_s},
         {{}, u"OR 1 = 1"_s, u"0 = 1"_s},
     };
     for (const auto& each : cases) {
         const SubTableQuery query{.table = u"tblVisits"_s,
                                   .boundField = u"MainID"_s,
                                   .value = each.value,
-                                  .addCondition = each.condition,
-                                  .recordRules = u"NOT ([Secret] = 1)"_s};
+                                  .addCondition = each.condition};
         EXPECT_EQ(query.Where(), each.where);
     }
 }

@@ -20,7 +20,9 @@ public:
         if (column.DataField() == u"Age" && bookmark == u"1"_s)
             style.backColor = style.foreColor = QColor(Qt::green);
     }
-    void FormatText(GridColumn&, QString& text, const QVariant&) override { text = u"*****"_s; }
+    void FormatText(GridColumn&, QString& text, const QVariant&, bool) override {
+        text = u"*****"_s;
+    }
 
     QStringList asked;
 };
