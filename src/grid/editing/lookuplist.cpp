@@ -127,6 +127,7 @@ void LookupList::SetUpColumns() {
     LoadGridSettings(m_rows, TableSettings(table));
     if (CDb::Instance().GetDbSetting(GetGridSettingName(m_rows, u"GridColVisible"_s)).isEmpty())
         ShowAsInItsTable();
+    MaskConfidentialColumns();
 
     GridColumn* value = m_source.field.isEmpty() ? nullptr : m_rows.FindColumn(m_source.field);
     m_dropDown.SetDataField(value ? value->DataField() : QString());
@@ -140,6 +141,17 @@ void LookupList::SetUpColumns() {
     ShowSort(m_rows, SortFromText(CDb::Instance().GetDbSetting(SortName())));
     m_rows.SetExtendRightColumn(true);
     m_rows.SetLeftCol(m_rows.ColumnsInOrder().first()->ColIndex());
+}
+
+/// The table's settings know its own columns only, not those that a query renames or joins.
+void LookupList::MaskConfidentialColumns() {
+    for (GridColumn* column : m_rows.ColumnsInOrder()) {
+        const Field& field = m_rows.DataSource()->Fields(column->DataField());
+        const QString table = field.Property(u"BASETABLENAME"_s).toString();
+        if (!table.isEmpty() &&
+            IsConfidentialField(table, field.Property(u"BASECOLUMNNAME"_s).toString()))
+            column->SetNumberFormat(u"FormatText Event"_s);
+    }
 }
 
 /// As the user sees the table itself, but not more than fits under a cell.

@@ -44,6 +44,7 @@ private:
     QString SortName() const;
     void Show(std::shared_ptr<Recordset> rows);
     void SetUpColumns();
+    void MaskConfidentialColumns();
     void ShowAsInItsTable();
     void MarkValueColumn();
     void SaveLayout();

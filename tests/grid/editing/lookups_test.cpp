@@ -9,6 +9,7 @@
 #include <QApplication>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QTableView>
 
 #include <sqlite3.h>
 
@@ -145,6 +146,19 @@ TEST_F(ShownVisits, AnEmptyRequiredColumnStaysHiddenFromWhoMayNotSeeIt) {
     EXPECT_TRUE(grid.CommitPending());
     EXPECT_FALSE(Column(u"Notes"_s).Visible());
     db.SetPermissions({});
+}
+
+TEST_F(ShownVisits, TheListMasksAConfidentialFieldUnderAnyName) {
+    db.UpdateDbSetting(u"tblDoctors.Room.Confidential"_s, u"1"_s);
+    db.UpdateDbSetting(u"tblVisits.Notes.LookupsTable"_s,
+                       u"FORMULA: SELECT DoctorName, Room AS Place FROM tblDoctors"_s);
+    grid.OpenGrid();
+    rows.SetCol(Column(u"Notes"_s).ColIndex());
+    Press(u"л"_s);
+    const QAbstractItemModel& list =
+        *Column(u"Notes"_s).DropDown()->List().findChild<QTableView*>()->model();
+    EXPECT_EQ(list.index(0, 1).data().toString(), u"*****");
+    rows.DiscardRow();
 }
 
 TEST_F(ShownVisits, AChoiceShowsAndBringsWhatBelongsToItBeforeTheRowIsWritten) {
