@@ -8,7 +8,7 @@
 #include "grid/columns/gridrecordview.h"
 #include "grid/columns/layoutstore.h"
 #include "grid/filters/filterediting.h"
-#include "grid/filters/listfile.h"
+#include "grid/dialogs/listfile.h"
 #include "grid/filters/quicksearch.h"
 #include "ui/controls/find.h"
 #include "ui/controls/memobox.h"
@@ -18,6 +18,7 @@
 #include "util/text/literals.h"
 #include "util/text/quote.h"
 #include "util/values/number.h"
+#include "grid/cells/listgrid.h"
 
 #include <QGridLayout>
 #include <QLabel>
@@ -344,23 +345,17 @@ void FilterBar::SetSql(const QString& sql) {
 
 void FilterBar::AddFilter() {
     if (IsOpen())
-        d->editing.AddRow();
+        AddGridRow(*d->grdFilters);
 }
 
 void FilterBar::DeleteFilters() {
     GridControl& grid = *d->grdFilters;
-    QList<QVariant> marked = grid.SelBookmarks();
+    const QList<QVariant> marked = grid.SelBookmarks();
     if (marked.size() > 1 &&
         !Messages::Installed().AskYesNo(
             u"Удалить выделенные фильтры (всего %1)?"_s.arg(marked.size()), u"Подтверждение"_s))
         return;
-    if (marked.isEmpty())
-        marked = {grid.Bookmark()};
-    for (const QVariant& condition : marked) {
-        if (grid.Bookmark() == condition || grid.SetBookmark(condition))
-            grid.DeleteRow();
-    }
-    grid.SetSelBookmarks({});
+    DeleteGridRecords(grid);
     Save();
 }
 
@@ -388,7 +383,7 @@ bool FilterBar::SaveToFile() const {
     ListFile::Section filters{u"Filters"_s};
     for (const FilterRow& condition : d->Conditions())
         filters.rows += condition.ToText();
-    if (!SaveListFile({{filters}}))
+    if (!SaveListFile({{filters}}, u"Filters.ini"_s))
         return false;
     Messages::Installed().ShowNotice(u"Фильтры сохранены"_s, 2);
     return true;

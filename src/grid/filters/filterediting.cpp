@@ -9,6 +9,7 @@
 #include "ui/forms/columndefaults.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/drawnicon.h"
+#include "grid/cells/listgrid.h"
 
 #include <QKeyEvent>
 #include <QPainter>
@@ -117,15 +118,6 @@ void FilterEditing::SetUpValueCell() {
 }
 
 // Typing.
-
-void FilterEditing::AddRow() {
-    SetFocusSafe(&m_conditions);
-    if (!m_conditions.GoToNewLine())
-        return;
-    m_conditions.SetCol(Column(u"Field"_s).ColIndex());
-    m_conditions.StartRow();
-    m_conditions.SetEditActive(true);
-}
 
 void FilterEditing::NewRow(GridControl&) {
     Column(u"TurnOn"_s).SetValue(true);
@@ -262,7 +254,7 @@ void FilterEditing::KeyDown(GridControl&, QKeyEvent& event) {
         Q_EMIT DeleteWanted();
     } else if (event.key() == Qt::Key_Insert) {
         event.accept();
-        AddRow();
+        AddGridRow(m_conditions);
     }
 }
 

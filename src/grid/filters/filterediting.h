@@ -21,8 +21,6 @@ public:
 
     /// The first ones make the columns.
     void Show(std::shared_ptr<Recordset> conditions);
-    /// Opens a new row for typing; one that is still empty is used again.
-    void AddRow();
 
 Q_SIGNALS:
     /// Rows were written or deleted. It comes when the grid is done with them, so that tables may

@@ -1,4 +1,4 @@
-#include "grid/filters/listfile.h"
+#include "grid/dialogs/listfile.h"
 
 #include "db/choices.h"
 #include "db/host.h"
@@ -55,9 +55,9 @@ const QString anyFile = u"Все файлы (*.*)|*.*"_s;
 
 }  // namespace
 
-bool SaveListFile(const ListFile& lists) {
+bool SaveListFile(const ListFile& lists, const QString& fileName) {
     const QString path = Host::Installed().ChooseFileToSave(
-        {.title = {}, .fileName = lists.sections.front().name + u".ini"_s, .filter = anyFile});
+        {.title = {}, .fileName = fileName, .filter = anyFile});
     if (path.isEmpty())
         return false;
     try {

@@ -28,7 +28,8 @@ struct NamedListFile {
     ListFile lists;
 };
 
-// They ask for the file. False or nothing when the user cancelled or it failed, which was told.
-
-bool SaveListFile(const ListFile& lists);
+/// Asks for a file, proposing `fileName`, and writes it. Returns false when the user cancels or
+/// when it fails; a failure is shown.
+bool SaveListFile(const ListFile& lists, const QString& fileName);
+/// Asks for a file and reads it. Returns nothing when the user cancels or when it fails.
 std::optional<NamedListFile> LoadListFile();

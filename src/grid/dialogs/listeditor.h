@@ -1,0 +1,96 @@
+#pragma once
+
+#include "ui/grid/gridevents.h"
+#include "util/text/textrows.h"
+
+#include <QWidget>
+
+class QPushButton;
+
+/// One column of a `ListEditor`.
+struct ListColumn {
+    enum Kind {
+        /// Refuses "|", "~" and line breaks, which separate the fields and rows of stored lists.
+        Text,
+        /// Takes "|" and line breaks too. Only the last column can be of this kind.
+        FreeText,
+        /// A check box, whose texts are "1" and "0".
+        Check,
+    };
+
+    QString field;
+    QString caption;
+    int width = 1500;  ///< In twips.
+    Kind kind = Text;
+    /// What the cells offer: "value", or "value|shown text".
+    QStringList items = {};
+    bool onlyListed = false;
+    /// What a new row starts with.
+    QString defaultValue = {};
+    bool visible = true;
+};
+
+/// The editor of a list that a dialog stores as one text: rules, totals, menu items, constants. It
+/// takes and returns rows of texts. The dialog places it and the buttons that it wants.
+class ListEditor : public QWidget, private GridEvents {
+    Q_OBJECT
+
+public:
+    enum class Button { Add, Delete, MoveUp, MoveDown };
+
+    /// `gridName` is "grd" and a word, such as "grdTotals".
+    ListEditor(const char* gridName, const QList<ListColumn>& columns, QWidget* parent = nullptr);
+    ~ListEditor() override;
+
+    GridControl& Grid() const { return *m_grid; }
+    GridColumn& Column(const QString& field) const;
+    /// Returns a new button that works on this list and is enabled while it can act. It is named
+    /// "cmdAdd", "cmdDelete", "cmdMoveUp" or "cmdMoveDown".
+    QPushButton* MakeButton(Button button);
+
+    /// Drops what is being typed. Rows with too few or too many fields are filled up or cut.
+    void SetRows(const TextRows& rows);
+    void SetText(const QString& text) { SetRows(TextRowsFromText(text, Shape())); }
+    /// Takes in the open cell and the row being typed; OK and Apply call it before `Rows`. Returns
+    /// false when the cell was refused, and the user has been shown why.
+    [[nodiscard]] bool Commit();
+    /// Leaves out rows in which nothing was entered.
+    TextRows Rows() const;
+
+    /// Asks for a file and writes the rows into it, under a line "[section]" when one is given.
+    /// Returns false when nothing was written; a failure is shown.
+    bool SaveGridToFile(const QString& fileName, const QString& section = {});
+    /// Asks for a file and shows its rows. Returns false when the list stays as it was.
+    bool LoadGridFromFile();
+
+Q_SIGNALS:
+    /// The current row or column has changed, or a new row was started.
+    void CurrentChanged();
+    /// A cell is about to open: the place to fill a list that depends on the row's other cells.
+    void CellOpening(GridColumn& column);
+    /// The user has changed a cell of the current row.
+    void CellChanged(GridColumn& column);
+    void CellButtonClicked(GridColumn& column);
+    void RowHeightChanged();
+
+private:
+    RowShape Shape() const;
+    void SetUpColumns();
+    bool IsUntouched(const TextRow& row) const;
+    bool CanRun(Button button) const;
+    void Run(Button button);
+
+    void NewRow(GridControl&) override;
+    void BeforeColEdit(GridColumn& column, QChar, bool&) override { Q_EMIT CellOpening(column); }
+    void BeforeColUpdate(GridColumn& column, const QVariant&, bool& cancel) override;
+    void AfterColUpdate(GridColumn& column) override { Q_EMIT CellChanged(column); }
+    void AfterUpdate(GridControl&) override { Q_EMIT CurrentChanged(); }
+    void AfterDelete(GridControl&) override { Q_EMIT CurrentChanged(); }
+    void RowColChange(GridControl&, const QVariant&, int) override { Q_EMIT CurrentChanged(); }
+    void ButtonClick(GridColumn& column) override { Q_EMIT CellButtonClicked(column); }
+    void RowResize(GridControl&, bool&) override;
+    void PostEvent(GridControl&, int) override { Q_EMIT RowHeightChanged(); }
+
+    const QList<ListColumn> m_columns;
+    GridControl* const m_grid;
+};
