@@ -79,6 +79,15 @@ QString FiltersText(const TablePlan& plan) {
     return FilterRowsToText(rows);
 }
 
+/// The practice's own details, for its letterhead and its invoices.
+const QString constants =
+    u"НАША_ОРГАНИЗАЦИЯ|Медицинский центр «Липовая аллея»~НАШ_АДРЕС|г. Ржев, Липовая аллея, д. 7~"
+    u"НАШ_ТЕЛЕФОН|(48232) 0-00-07~НАШ_ИНН|6900000007~НАШ_КПП|690000001~НАШ_БАНК|Учебный банк~"
+    u"НАШ_БИК|040000007~НАШ_РАСЧЕТНЫЙ_СЧЕТ|40702810000000000007~"
+    u"НАШ_КОРР_СЧЕТ|30101810000000000007~ФИО_РУКОВОДИТЕЛЯ|Липатова Вера Андреевна~"
+    u"ДОЛЖНОСТЬ_РУКОВОДИТЕЛЯ|главный врач~"
+    u"CURRENCY_LEVEL1|рубль,рубля,рублей~CURRENCY_LEVEL2|копейка,копейки,копеек"_s;
+
 /// Writes what the user finds set when he opens the program, and stops at the first failure.
 class Administrator {
 public:
@@ -93,6 +102,7 @@ public:
                 tabs += plan.Shown() + u"|1"_s;
         Set(u"1.VisibleTabs"_s, tabs.join(u'~'));
         Set(u"1.ScalePictures"_s, u"1"_s);
+        Set(u"Constants"_s, constants);
     }
 
     void SetUpTable(const TablePlan& plan) {

@@ -5,6 +5,7 @@
 #include "app/frmmain.h"
 #include "app/tabs.h"
 #include "commands/duplicates.h"
+#include "commands/globalconstants.h"
 #include "commands/storedreports.h"
 #include "db/schema/deletion.h"
 #include "db/upkeep/backup.h"
@@ -76,7 +77,7 @@ QList<Command> BuiltInCommands() {
         {u"SetMenu"_s},
         {u"OpenDocumentsFolder"_s, [](Call) { OpenDocumentsFolder(); }},
         {u"OpenTemplatesFolder"_s},
-        {u"ShowGlobalConstants"_s},
+        {u"ShowGlobalConstants"_s, [](Call) { ShowGlobalConstants(&MainWindow()); }},
         {u"Settings"_s},
 
         {u"OpenHelp"_s, [](Call) { OpenAddress(ProductSite); }},

@@ -1,8 +1,8 @@
 #include "grid/cells/listgrid.h"
 
-#include "ui/grid/gridcontrol.h"
 #include "grid/columns/columnlookup.h"
 #include "ui/controls/value.h"
+#include "ui/grid/gridcontrol.h"
 #include "ui/grid/griddropdown.h"
 
 using namespace Qt::StringLiterals;

@@ -53,8 +53,7 @@ QString SeparatorProblem(const ListColumn& column, const QString& text) {
     const bool isFree = column.kind == ListColumn::FreeText;
     if (isFree ? !text.contains(u'~') : !text.contains(separators))
         return {};
-    const QString refused =
-        isFree ? u"знак \"~\""_s : u"знаки \"|\" и \"~\" и переносы строк"_s;
+    const QString refused = isFree ? u"знак \"~\""_s : u"знаки \"|\" и \"~\" и переносы строк"_s;
     return u"В поле %1 нельзя использовать %2."_s.arg(QuoteValue(column.caption, u'"'), refused);
 }
 

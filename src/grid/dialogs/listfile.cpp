@@ -56,8 +56,8 @@ const QString anyFile = u"Все файлы (*.*)|*.*"_s;
 }  // namespace
 
 bool SaveListFile(const ListFile& lists, const QString& fileName) {
-    const QString path = Host::Installed().ChooseFileToSave(
-        {.title = {}, .fileName = fileName, .filter = anyFile});
+    const QString path =
+        Host::Installed().ChooseFileToSave({.title = {}, .fileName = fileName, .filter = anyFile});
     if (path.isEmpty())
         return false;
     try {

@@ -5,10 +5,11 @@
 #include "db/queries/viewquery.h"
 #include "db/rows/delimitedrows.h"
 #include "db/tables/fields.h"
+#include "grid/cells/listgrid.h"
 #include "grid/columns/gridrecordview.h"
 #include "grid/columns/layoutstore.h"
-#include "grid/filters/filterediting.h"
 #include "grid/dialogs/listfile.h"
+#include "grid/filters/filterediting.h"
 #include "grid/filters/quicksearch.h"
 #include "ui/controls/find.h"
 #include "ui/controls/memobox.h"
@@ -18,7 +19,6 @@
 #include "util/text/literals.h"
 #include "util/text/quote.h"
 #include "util/values/number.h"
-#include "grid/cells/listgrid.h"
 
 #include <QGridLayout>
 #include <QLabel>

@@ -2,6 +2,7 @@
 
 #include "db/tables/fields.h"
 #include "grid/cells/celltips.h"
+#include "grid/cells/listgrid.h"
 #include "grid/columns/layoutstore.h"
 #include "grid/opentable.h"
 #include "sql/fieldtypes.h"
@@ -9,7 +10,6 @@
 #include "ui/forms/columndefaults.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/drawnicon.h"
-#include "grid/cells/listgrid.h"
 
 #include <QKeyEvent>
 #include <QPainter>

@@ -15,7 +15,8 @@ TextRow TextRowFromText(const QString& text, RowShape shape) {
 TextRows TextRowsFromText(const QString& text, RowShape shape) {
     const QChar separator = text.contains(u'~') ? u'~' : u'\r';
     TextRows rows;
-    for (const QString& line : ReplaceLineBreaks(text, u"\r"_s).split(separator, Qt::SkipEmptyParts))
+    for (const QString& line :
+         ReplaceLineBreaks(text, u"\r"_s).split(separator, Qt::SkipEmptyParts))
         rows += TextRowFromText(line, shape);
     return rows;
 }

@@ -1,0 +1,59 @@
+#include "commands/globalconstants.h"
+
+#include "db/allornothing.h"
+#include "db/cdb.h"
+#include "db/currenterror.h"
+#include "db/users/rights.h"
+#include "grid/dialogs/frmproperties.h"
+#include "util/messages.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString setting = u"Constants"_s;
+
+const QString defaultConstants =
+    u"НАША_ОРГАНИЗАЦИЯ|~НАШ_АДРЕС|~НАШ_ТЕЛЕФОН|~НАШ_ИНН|~НАШ_КПП|~НАШ_БАНК|~НАШ_БИК|~"
+    u"НАШ_РАСЧЕТНЫЙ_СЧЕТ|~НАШ_КОРР_СЧЕТ|~ФИО_РУКОВОДИТЕЛЯ|~"
+    u"ДОЛЖНОСТЬ_РУКОВОДИТЕЛЯ|генеральный директор~"
+    u"CURRENCY_LEVEL1|рубль,рубля,рублей~CURRENCY_LEVEL2|копейка,копейки,копеек"_s;
+
+const QString tip =
+    u"Глобальные константы - это величины, имеющие постоянное значение - любой текст или числа. "
+    u"Каждая константа имеет имя и значение. Имена констант можно вставлять в шаблоны документов, "
+    u"а также использовать в качестве передаваемых параметров при вызове пользовательского "
+    u"скрипта (по нажатию на пользовательскую кнопку или пункт меню). При обработке имени будет "
+    u"подставляться значение константы."_s;
+
+/// Returns false, after showing why, when the list was not stored.
+bool Store(const QString& list) {
+    return AllOrNothing(u"ShowGlobalConstants"_s,
+                        [&] { Require(CDb::Instance().UpdateDbSetting(setting, list)); });
+}
+
+}  // namespace
+
+void ShowGlobalConstants(QWidget* owner) {
+    if (!IsAdministrator())
+        return Messages::Installed().ShowNotice(DbError::ChangeDenied().Text(), 2);
+    CDb& db = CDb::Instance();
+    const QString stored = db.ReadOwnSetting(setting);
+    PropertyList list{.formCaption = u"Глобальные константы"_s,
+                      .tabCaption = u"Константы"_s,
+                      .fullString = stored.isEmpty() ? defaultConstants : stored,
+                      .recordSelectors = true,
+                      .tip = tip,
+                      .label = u"Список констант и их значений:"_s,
+                      .fileName = u"Constants.ini"_s,
+                      .storeLoaded = Store};
+    // When the list can't be stored, the editor comes back with what was typed.
+    while (const std::optional<QString> edited = frmProperties::FormOpen(owner, list)) {
+        if (Store(*edited))
+            return;
+        list.fullString = *edited;
+    }
+    // A list that was loaded from a file meanwhile, or stored by a colleague, stays.
+    if (stored.isEmpty() && db.IsOpen() && db.ReadOwnSetting(setting).isEmpty())
+        Store(defaultConstants);
+}
