@@ -6,12 +6,12 @@
 #include <optional>
 #include <vector>
 
-/// Rows of lists as users keep and exchange them in a text file: each list under its name in
-/// brackets. A file without names is one list.
+/// A text file in which users keep and exchange lists, such as filters. Each list follows its name
+/// in square brackets; a file without names holds a single list.
 struct ListFile {
     struct Section {
         QString name;
-        /// Fields are divided by "|".
+        /// The fields of a row are separated by "|".
         QStringList rows;
     };
     std::vector<Section> sections;
@@ -19,12 +19,13 @@ struct ListFile {
     static ListFile FromText(const QString& text);
     QString ToText() const;
 
-    /// Empty when the file has no such list. Letter case of the name does not count.
+    /// Returns the rows of the list with that name, ignoring case, or none when there is no such
+    /// list.
     QStringList Rows(const QString& name) const;
 };
 
 struct NamedListFile {
-    QString name;  ///< of the file, without its folder
+    QString name;  ///< The file's name without its folder.
     ListFile lists;
 };
 

@@ -6,42 +6,43 @@
 
 class GridControl;
 
-/// The conditions by which a user narrows a table, a row each, edited in place. In their stead it
-/// can show the text of the query.
+/// The small grid above a table in which the user edits filters, one condition in each row. It can
+/// show the text of the query instead.
 ///
-/// It tells when other rows are switched on; its grid decides when to read the table anew.
+/// The bar only signals changes; its owner decides when to reload the table.
 class FilterBar : public QWidget {
     Q_OBJECT
 
 public:
-    /// `rows`: the grid that is filtered; its captions are what conditions name.
+    /// `rows` is the grid being filtered. Filters name fields by the captions of its columns.
     FilterBar(const OpenTable& table, GridControl& rows, QWidget* parent = nullptr);
     ~FilterBar() override;
 
-    /// With the rows that the user left, and the layout of its columns.
+    /// Loads the user's stored filters and the layout of the bar's columns.
     void Open();
     void Close();
     bool IsOpen() const;
 
     GridControl& Grid() const;
-    /// Writes what is typed. False: it was refused.
+    /// Finishes the filter being edited. Returns false when it was refused.
     bool Commit();
     bool HasPendingEdit() const;
 
-    /// All rows as they are stored; see `FilterRow`.
+    /// Returns all filters in their stored form (see `FilterRow`).
     QString FullString() const;
     void SetFullString(const QString& text);
     int Count() const;
     int ActiveCount() const;
-    /// The switched-on rows as SQL; empty without any.
+    /// Returns the switched-on filters as an SQL condition, or an empty text when there are none.
+    /// Asks the user once about filters that contradict each other.
     QString Condition();
-    /// Rows that whoever opens the table wants to see in place of the user's.
+    /// Shows filters supplied by the caller in place of the user's own. They are never stored.
     void ShowGiven(const QString& text);
-    /// Stores the rows for the user; of a pick list apart from those of the table. Given ones are
-    /// not his.
+    /// Stores the filters for the user if they have changed, except during start-up. A pick list
+    /// has a setting of its own. Returns false when the write fails.
     bool Save() const;
 
-    /// The table was read with the rows as they are now.
+    /// Notes that the table has been loaded with the current filters.
     void MarkApplied();
 
     bool ButtonsVisible() const;
@@ -51,28 +52,28 @@ public:
     QString Sql() const;
     void SetSql(const QString& sql);
 
-    // Commands of the toolbar. They tell `Changed` when it is so.
+    // The toolbar's commands. They emit `Changed` when they change the switched-on filters.
 
     void AddFilter();
     void DeleteFilters();
-    /// Asks first. False when the user said No or there is none.
+    /// Asks for confirmation. Returns false when the user declines or there are no filters.
     bool DeleteAllFilters();
     void SwitchAll(bool on);
 
-    /// They ask for the file. False when the user cancelled or it failed, which was told. Loaded
-    /// rows take the place of the present ones, and the table is read with them.
+    /// Both ask the user for a file, and return false when the user cancels or after showing an
+    /// error. Loaded filters replace the current ones and are applied at once.
     bool SaveToFile() const;
     bool LoadFromFile();
 
-    /// Narrows a pick list while the user types.
+    /// Replaces all filters by a search for `text` in that field. A pick list calls it on each key.
     void SearchFor(const QString& text, const QString& dataField);
-    /// Adds a condition: the current column has the value of the current cell.
+    /// Adds and applies a filter that finds the value of the current cell in its column.
     void FilterByCellValue();
 
 Q_SIGNALS:
-    /// Other rows are switched on than the table was read with.
+    /// Emitted when the switched-on filters differ from those that the table was loaded with.
     void Changed();
-    /// One of its buttons: the key of a toolbar button that does the same.
+    /// Asks the owner to run the toolbar button with that key.
     void CommandWanted(const QString& toolbarKey);
 
 private:

@@ -10,23 +10,23 @@
 
 struct OpenTable;
 
-/// How conditions are typed: the grid offers what suits the field, goes on to the next cell, and
-/// fills in what was left out. Off ones read grey.
+/// Handles the events of the filter grid: offers operators and values that suit the field, moves on
+/// to the next cell, fills empty cells with defaults, and greys filters that are switched off.
 class FilterEditing : public QObject, public GridEvents {
     Q_OBJECT
 
 public:
-    /// `rows`: the grid that is filtered.
+    /// `conditions` is the filter grid, `rows` the grid being filtered.
     FilterEditing(GridControl& conditions, const OpenTable& table, const GridControl& rows);
 
-    /// The first ones make the columns.
+    /// Binds the grid to these filters, and sets up its columns if it has none yet.
     void Show(std::shared_ptr<Recordset> conditions);
 
 Q_SIGNALS:
-    /// Rows were written or deleted. It comes when the grid is done with them, so that tables may
-    /// be read anew.
+    /// Emitted after filters were saved or deleted. It is posted, so a receiver may safely reload
+    /// the table.
     void Changed();
-    /// Delete was pressed with several rows marked.
+    /// Emitted when the user presses Delete with several rows marked.
     void DeleteWanted();
 
 private:
@@ -64,7 +64,7 @@ private:
     GridControl& m_conditions;
     const OpenTable& m_table;
     const GridControl& m_rows;
-    /// Rows for the looks of the others: its current row is never the user's.
+    /// A clone of the filters' recordset, so that painting a row doesn't move the current one.
     std::unique_ptr<Recordset> m_drawn;
     bool m_tells = false;
     bool m_valuesRead = false;  ///< The list of values has been read since the cell was opened.

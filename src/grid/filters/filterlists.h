@@ -5,35 +5,36 @@
 
 class GridControl;
 
-// What the cells of a condition offer. Grids whose rows are conditions have the columns "Conj",
-// "Field", "Op" and "Value"; a field is named by its caption or its name.
+// These functions fill the drop-down lists of any grid whose rows are conditions. Such a grid has
+// the columns "Conj", "Field", "Op" and "Value", and names a field by its caption or its name.
 
-/// Where the conditions look for their fields.
+/// The table whose fields the conditions refer to.
 struct FilteredTable {
     QString name;
-    /// The grid that shows it: some captions are known to it alone.
+    /// The grid that shows the table, or null. It knows captions that are not in the settings.
     const GridControl* rows = nullptr;
 
-    /// Empty for an empty text.
+    /// Returns the name of the field with that caption, or the text itself when there is none.
     QString FieldOf(const QString& captionOrName) const;
-    /// Of the fields that the user may see.
+    /// Returns the captions of the grid's columns, without those of fields hidden from the user.
     QStringList Captions() const;
 };
 
-/// The words that suit a field of that ADO type; none for pictures.
+/// Returns the operators that suit a field of that ADO type. Pictures have none.
 QStringList FilterOperators(int fieldType);
 
-/// Long notes have no list: nobody looks for a whole one.
+/// Returns false for fields whose values are not listed: pictures, long notes, passwords and fields
+/// hidden from the user.
 bool HasFilterValues(const QString& table, const QString& field);
-/// What the field holds in the records that the user may see, dates after the phrases for them. Of
-/// a long table only the values of its first records.
+/// Returns the distinct values of the field in the records that the user may see. For a date field,
+/// phrases such as "Сегодня" come first. Of a very large table only the first records are read.
 QStringList FilterValues(const QString& table, const QString& field);
 
-// For the condition in the current row.
+// The following work on the condition in the current row.
 
 void FillFilterFields(GridControl& conditions, const FilteredTable& table);
 void FillFilterOperators(GridControl& conditions, const FilteredTable& table);
-/// Asks the table: call it when the list is wanted, not when the cursor comes by.
+/// Queries the table, so call it only when the list is needed.
 void FillFilterValueList(GridControl& conditions, const FilteredTable& table);
-/// The first condition has nothing to be linked to.
+/// Keeps the cursor out of "Conj" in the first row, which has no condition before it.
 void UpdateConjColumn(GridControl& conditions);

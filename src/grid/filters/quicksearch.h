@@ -2,12 +2,12 @@
 
 #include "sql/filterrows.h"
 
-/// The column in which a pick list is searched.
+/// The field in which a pick list is searched.
 struct SearchedField {
     QString name;
     QString caption;
-    int type = 0;  ///< ADO type; 0 when it isn't known
+    int type = 0;  ///< The ADO type, or 0 when it is unknown.
 };
 
-/// The condition that narrows a pick list to what was typed so far.
+/// Returns the filter that finds values beginning with `typed`, or dates from `typed` on.
 FilterRow QuickSearchRow(const SearchedField& field, const QString& typed);

@@ -5,8 +5,8 @@
 class CaptionText;
 class QLabel;
 
-/// The line above the rows: which table it is, and how many of its records are shown. Texts that
-/// don't fit end in "..." and are whole in their tips.
+/// The line above the rows, which names the table and counts its records. A text that doesn't fit
+/// is cut with "..." and shown in full in its tool tip.
 class CaptionRow : public QWidget {
     Q_OBJECT
 
@@ -19,13 +19,14 @@ public:
     void SetTypeCaption(const QString& caption, const QString& tip = {});
     QString Description() const;
     void SetDescription(const QString& description);
-    /// "TABLE", "VIEW" or nothing; its tip names the table.
+    /// Shows the icon for `type` ("TABLE", "VIEW", or empty for none), puts the internal name
+    /// `table` into the caption's tool tip, and adds a note when the table is not updatable.
     void SetType(const QString& type, const QString& table, bool updatable);
 
     struct Count {
         QString text;
         QString tip = {};
-        /// Invalid: as other texts.
+        /// An invalid colour means the usual text colour.
         QColor colour = {};
     };
     QString CountText() const;

@@ -4,7 +4,7 @@
 
 class MemoBox;
 
-/// What an administrator wants the users of a table to know, beside the filters.
+/// A read-only box beside the filters that shows the administrator's note about the table.
 class GridTip : public QWidget {
     Q_OBJECT
 
@@ -15,7 +15,7 @@ public:
     void SetText(const QString& text);
 
 Q_SIGNALS:
-    /// The user has closed it.
+    /// Emitted when the user clicks the close button. The owner hides the box.
     void Closed();
 
 private:

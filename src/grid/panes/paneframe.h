@@ -4,7 +4,8 @@
 
 #include <QWidget>
 
-/// Keeps the panes of a grid and the bars between them in their places.
+/// Owns the panes of a grid and the splitter bars between them, and moves them to the places that
+/// `ArrangePanes` calculates.
 class PaneFrame : public QWidget {
     Q_OBJECT
 
@@ -26,7 +27,7 @@ public:
     void SetState(const PaneState& state);
 
 Q_SIGNALS:
-    /// The user has let go of a bar: the state has the new sizes.
+    /// Emitted when the user has dragged a bar to a new place. `State` already has the new sizes.
     void Moved(PaneBar bar);
 
 protected:

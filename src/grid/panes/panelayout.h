@@ -7,8 +7,8 @@
 
 #include <array>
 
-// Where the panes of a grid lie. One pure function from what is shown and how large the user has
-// made it to rectangles: no pass depends on an earlier one. Sizes are twips.
+// These functions calculate where the panes of a grid lie, from which panes are shown and the sizes
+// that the user gave them. They keep no state. All sizes are in twips.
 
 enum class PaneBar {
     BelowFilters,
@@ -20,11 +20,11 @@ enum class PaneBar {
 };
 inline constexpr int paneBarCount = 6;
 
-/// What is shown, and the sizes that the user has given it.
+/// Which panes are shown, and the sizes that the user has given them.
 struct PaneState {
     bool tree = false;
     bool filterBar = false;
-    bool tip = false;  ///< only shown beside the filter bar
+    bool tip = false;  ///< Shown only together with the filter bar.
     bool rightPanel = false;
     bool subTables = false;
     bool pictures = false;
@@ -36,21 +36,21 @@ struct PaneState {
     int picturesWidth = 3090;
     int rightPanelWidth = 3333;
 
-    // Smaller ones count as these.
+    // A smaller stored size is raised to these.
     static constexpr int leastTipWidth = 654;
-    static constexpr int leastBoxesWidth = 2400;  ///< the pictures, the right panel
+    static constexpr int leastBoxesWidth = 2400;  ///< Of the pictures and the right panel.
     static constexpr int leastHeightBelow = 945;
 
     bool operator==(const PaneState&) const = default;
 };
 
-/// What texts and buttons need at this font.
+/// The heights that the toolbar and the caption row need with the current font.
 struct PaneNeeds {
     int toolbarHeight = 500;
     int captionHeight = 295;
 };
 
-/// Whatever is empty is not shown.
+/// The place of each pane and bar. An empty rectangle means that it is hidden.
 struct PaneRects {
     QRect toolbar;
     QRect filterBar;
@@ -65,11 +65,13 @@ struct PaneRects {
 
     const QRect& Bar(PaneBar bar) const { return bars[size_t(bar)]; }
 };
+/// Lays the panes out in `room`. When it is too low, the filter bar shrinks first, then the
+/// sub-tables, and the rows last.
 PaneRects ArrangePanes(const PaneState& state, const PaneNeeds& needs, QSize room);
 
-/// Between which places the user may drag a bar.
+/// Returns the range within which the user may drag a bar.
 SplitterBar::Limits GetBarLimits(PaneBar bar, const PaneState& state, const PaneNeeds& needs,
                                  QSize room);
-/// The sizes after a bar was let go of there.
+/// Returns `state` with the sizes that result from dropping a bar at `place`.
 PaneState MoveBar(PaneBar bar, int place, const PaneState& state, const PaneNeeds& needs,
                   QSize room);

@@ -9,8 +9,8 @@ class GridControl;
 class QPushButton;
 class TabStrip;
 
-/// The pictures of the current record, a tab for each field that holds one. Only the one that is
-/// looked at is read.
+/// Shows the pictures of the current record, with a tab for each picture field. Only the picture of
+/// the selected tab is read.
 class PicturesPane : public QWidget {
     Q_OBJECT
 
@@ -18,14 +18,14 @@ public:
     PicturesPane(const OpenTable& table, GridControl& rows, QWidget* parent = nullptr);
     ~PicturesPane() override;
 
-    /// The table has such fields, and the user may see one.
+    /// Returns true when the table has a picture field that the user may see.
     bool HasPictures() const;
     void ShowRecord();
     void Clear();
-    /// A file with the picture of the current record; empty when it has none. It goes when another
-    /// record is shown.
+    /// Writes the current record's picture to a temporary file and returns its path, or an empty
+    /// text when there is no picture. The file is deleted when another picture is shown.
     QString CurrentFile(const QString& field);
-    /// Fitted into their room, else at their own size.
+    /// Chooses whether pictures are scaled to fit the pane or shown at their own size.
     void SetScaled(bool scaled);
 
 private:

@@ -2,11 +2,11 @@
 
 #include <QLabel>
 
-/// Why rows can't be read. It stands above them, where they would be.
+/// A label above a grid that tells why its rows can't be read.
 class ProblemLabel : public QLabel {
 public:
     ProblemLabel();
 
-    /// Hidden while there is none.
+    /// Shows the text. An empty text hides the label.
     void ShowProblem(const QString& problem);
 };

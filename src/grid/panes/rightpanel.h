@@ -10,30 +10,30 @@ class ShownField;
 class GridControl;
 class QVBoxLayout;
 
-/// Chosen fields of the current record, one below the other, to be read where columns are too
-/// narrow for them.
+/// Shows chosen fields of the current record one below the other, read-only, so that long values
+/// can be read in full.
 class RightPanel : public QWidget {
     Q_OBJECT
 
 public:
     RightPanel(const OpenTable& table, GridControl& rows, QWidget* parent = nullptr);
 
-    /// Names of fields, divided by ";".
+    /// Returns the names of the chosen fields, separated by ";".
     QString Fields() const;
     void SetFields(const QString& fields);
     void ShowRecord();
-    /// Takes the boxes away: another table may be shown next.
+    /// Removes the boxes and forgets the chosen fields.
     void Clear();
 
 Q_SIGNALS:
     void SetupWanted();
 
 protected:
-    /// The menu is there for those who can do what it offers.
+    /// Opens the set-up menu, but only when something is connected to `SetupWanted`.
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
-    /// Makes the boxes that are missing. Fields that the user may not see get none.
+    /// Creates the boxes that are missing, except for fields that the user may not see.
     void Build();
 
     const OpenTable& m_table;

@@ -8,13 +8,14 @@
 
 #include <optional>
 
-/// Answers a grid that shows a table as its user likes it: sorted by clicks on its headings, the
-/// columns where and as wide as he leaves them, the rows coloured by the table's rules.
+/// Handles the events that the main grid and its sub-tables have in common: it sorts by clicked
+/// headings, stores the order and widths of the columns, and colours rows by the table's rules.
 class TableRows : public RowEditHandler {
 public:
     void SetColourRules(const QString& rules) { m_colourRules = ColourRulesFromText(rules); }
 
-    /// Shift was let go: the headings that were clicked with it are one sort.
+    /// Sorts by the headings that were clicked with Shift, Ctrl or Alt held. Call it when the key
+    /// is released.
     void ApplyAddedLevels();
 
     void HeadClick(GridColumn& column) override;
@@ -30,14 +31,14 @@ public:
     void FetchCellTips(GridColumn& column, int line, QString& text, bool isWhole) override;
 
 protected:
-    /// Writes what is typed. False: it was refused, or is being written just now.
+    /// Saves the row being edited. Returns false when it was refused or is being saved already.
     virtual bool Commit() = 0;
     virtual const Sort& PresentSort() const = 0;
     virtual void ApplySort(const QString& gridSort) = 0;
-    /// The columns are the table's own, so that their layout is worth storing.
+    /// Returns false when the columns come from a typed query, whose layout must not be stored.
     virtual bool HasOwnColumns() const { return true; }
 
-    /// The rows are others now, or none.
+    /// Drops the clone used for painting. Call it whenever the grid's recordset is replaced.
     void ForgetDrawn() { m_drawn.reset(); }
     QPoint Pointer() const { return m_pointer; }
 
@@ -46,7 +47,7 @@ private:
 
     ColourRules m_colourRules;
     std::optional<Sort> m_addedLevels;
-    /// Rows for the looks of the others: its current row is never the user's.
+    /// A clone of the grid's recordset, so that painting a row doesn't move the current record.
     std::unique_ptr<Recordset> m_drawn;
     QPoint m_pointer;
 };

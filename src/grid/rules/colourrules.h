@@ -11,25 +11,26 @@
 class GridControl;
 class Recordset;
 
-/// Rows whose record meets a condition look different.
+/// Gives a colour or a bold font to the rows whose record meets a condition.
 struct ColourRule {
     QString property;  ///< "ForeColor", "BackColor", "FontBold"
     int colour = 0;
-    QString column;  ///< its caption or field
+    QString column;  ///< A caption or a field name.
     QString op;
     QString value;
 
-    /// Looked up by the first row that is drawn; the others find it here.
+    /// Caches the column, so that it is not looked up for every row that is painted.
     mutable QPointer<GridColumn> found = {};
 };
 using ColourRules = std::vector<ColourRule>;
 
-/// A line each: "ForeColor|255|Аллергии|<>|".
+/// Reads the stored form, which has a line for each rule: "ForeColor|255|Аллергии|<>|".
 ColourRules ColourRulesFromText(const QString& text);
 QString ColourRulesToText(const ColourRules& rules);
-/// For a main table without rules, by the columns that it has.
+/// Returns the default rules for a main table that has none: one for each of the fields
+/// "Favorites", "Dead" and "Checked" that the grid has.
 ColourRules UsualColourRules(const GridControl& grid);
 
-/// The look of one row, whose record is the current one of `row`. Later rules win. With a floating
-/// editor the grid leaves it to its host to mark the current row: that is done here too.
+/// Returns the style for the current record of `row`; later rules override earlier ones. It also
+/// highlights the current row of a grid with a floating editor, which doesn't do that itself.
 GridStyle ApplyColorizeRools(const GridControl& grid, const ColourRules& rules, Recordset& row);

@@ -5,6 +5,6 @@
 class GridColumn;
 class GridControl;
 
-/// Rules name a column as the user sees it; the name of its field serves too. Nothing when there is
-/// none, or when it shows no field.
+/// Returns the column with that caption, or else with that field name. Returns null when there is
+/// none or the column is not bound to a field.
 GridColumn* FindRuleColumn(const GridControl& grid, const QString& captionOrField);

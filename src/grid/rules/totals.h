@@ -8,23 +8,24 @@
 
 class GridControl;
 
-/// One total under a column.
+/// The definition of one total under a column.
 struct TotalsLine {
-    QString column;  ///< its caption or field
-    /// "Сумма" and its kin, or "Формула: " and an expression.
+    QString column;  ///< A caption or a field name.
+    /// The name of an aggregate, such as "Сумма", or "Формула: " followed by an expression.
     QString operation;
 };
 using TotalsLines = std::vector<TotalsLine>;
 
-/// A line each: "Цена|Сумма".
+/// Reads the stored form, which has a line for each total: "Цена|Сумма".
 TotalsLines TotalsFromText(const QString& text);
 
-/// Works out the totals of the rows that the grid shows, and writes them under its columns. One
-/// query serves all that add up the rows. A formula may also be a query of its own, which then says
-/// itself which records count.
+/// Calculates the totals of the grid's rows and shows them in its footer. All aggregates are read
+/// in one query. A formula that is a whole SELECT ignores the grid's filters; in a sub-table it is
+/// still limited to the main record.
 void RefreshTotals(GridControl& grid, const TotalsLines& totals, const RecordView& view);
-/// Gives the totals their room while they are still to be worked out.
+/// Shows an empty footer of the final height, so that the rows don't jump when the totals come.
 void ReserveTotals(GridControl& grid, const TotalsLines& totals, const RecordView& view);
-/// "Price=12 500~Paid=3", for documents. Without a text the query of the grid counts.
+/// Returns the totals as one text for documents: "Price=12 500~Paid=3". They are calculated over
+/// `gridSql`, or over the grid's own query when that is empty.
 QString GetTotalsLine(GridControl& grid, const TotalsLines& totals, const RecordView& view,
                       const QString& gridSql = {});

@@ -11,25 +11,25 @@ class QLabel;
 class TreeBox;
 class TreeNode;
 
-/// The records of a table in branches by the values of some fields. The chosen branch narrows the
-/// table. Children are read when a node is opened.
+/// A tree of the values of some fields, one field for each level. The selected branch filters the
+/// table. The children of a node are read when it is expanded.
 class TreePane : public QWidget {
     Q_OBJECT
 
 public:
     TreePane(const OpenTable& table, GridControl& rows, QWidget* parent = nullptr);
 
-    /// As they are stored; see `TreeLevel`. A table without levels of its own gets some by its
-    /// rows, which are stored only when an administrator keeps them.
+    /// Returns the levels in their stored form (see `TreeLevel`). For a table that has none it
+    /// returns levels guessed from the rows, and does not store them.
     QString Levels() const;
     void SetLevels(const QString& levels);
-    /// Reads it anew and keeps the branch. False when there is no such branch any more: all
-    /// records are chosen then, and the table has to be read again.
+    /// Reloads the tree and selects the same branch again. Returns false when that branch is gone:
+    /// the root is selected then, and the caller must reload the table.
     bool Refresh();
-    /// The tree without its branches, which `Refresh` reads.
+    /// Shows only the caption and the root, without reading any values, and returns the root.
     TreeNode* ShowLevels();
     void Clear();
-    /// Of the chosen branch; empty for all records.
+    /// Returns the SQL condition of the selected branch, or an empty text for the root.
     QString Condition() const;
     bool IsAllChosen() const;
     void ChooseAll();
@@ -37,7 +37,7 @@ public:
     TreeBox& Tree() const;
 
 Q_SIGNALS:
-    /// The user has chosen a branch, be it the same one.
+    /// Emitted when the user picks a branch, even the one that was selected already.
     void BranchPicked();
 
 private:
@@ -54,7 +54,7 @@ private:
     const OpenTable& m_table;
     GridControl& m_rows;
     QString m_levels;
-    /// Found once, or the tree would change its fields with the first rows of the table.
+    /// The guessed levels. They are kept so that the tree doesn't change with each sort or filter.
     mutable QString m_usualLevels;
     std::vector<ShownLevel> m_shown;
     QLabel* lblTree;
