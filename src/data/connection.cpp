@@ -280,8 +280,13 @@ QueryDescription Connection::Describe(const QString& sql) {
     return WithSql(sql, [&]() -> QueryDescription {
         const std::shared_ptr<PreparedSelection> prepared = Prepare(Jet::Tokens(sql));
         const Jet::Selection& selection = prepared->selection;
-        return {selection.columns, selection.tables, selection.updatable};
+        return {selection.columns, selection.tables, selection.updatable, selection.keyed};
     });
+}
+
+std::vector<Database::Column> Connection::ColumnsRead(const QString& sql) {
+    return WithSql(sql,
+                   [&] { return File().ColumnsRead(Prepare(Jet::Tokens(sql))->selection.rows); });
 }
 
 std::shared_ptr<PreparedSelection> Connection::Prepare(const Jet::Tokens& tokens) {

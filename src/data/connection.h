@@ -23,6 +23,8 @@ struct QueryDescription {
     std::vector<Jet::ResultColumn> columns;
     QStringList tables;
     bool updatable = false;
+    /// Each row comes from one stored row of each table: there are no groups, DISTINCT or UNION.
+    bool keyed = false;
 };
 
 /// Rows that are read from the file only when someone looks at them. Before a table that they
@@ -82,6 +84,9 @@ public:
     QVariant QueryValue(const QString& sql);
     /// Prepares one SELECT and runs nothing; anything else is refused.
     QueryDescription Describe(const QString& sql);
+    /// Returns the stored columns that a SELECT reads anywhere: in its result, conditions and order,
+    /// through views and sub-selects. Does not run it.
+    std::vector<Database::Column> ColumnsRead(const QString& sql);
 
     /// Begin takes the write lock. They nest, and cover changes of tables and views too. A commit
     /// that fails leaves the transaction open.

@@ -48,10 +48,11 @@ std::shared_ptr<RowStore> Recordset::Private::Load() {
         QueryReader reader(*origin.connection, origin.source);
         if (origin.location == ClientSide)
             return std::make_shared<ListRows>(reader.Selection().columns, reader.AllRows());
-        const bool fixed =
-            origin.cursor == ForwardOnly || origin.cursor == Static || origin.lock == ReadOnlyLock;
+        const bool readOnly = origin.lock == ReadOnlyLock;
+        const bool fixed = origin.cursor == ForwardOnly || origin.cursor == Static ||
+                           (readOnly && origin.cursor != Keyset);
         if (!fixed && reader.Selection().keyed)
-            return std::make_shared<KeysetRows>(std::move(reader));
+            return std::make_shared<KeysetRows>(std::move(reader), readOnly);
         return std::make_shared<SnapshotRows>(std::move(reader));
     } catch (DbError& error) {
         error.SetSql(origin.source);

@@ -11,7 +11,7 @@
 /// what they hold follows the file.
 class KeysetRows : public RowStore {
 public:
-    explicit KeysetRows(QueryReader reader);
+    KeysetRows(QueryReader reader, bool readOnly);
 
     const RowColumns& Columns() const override { return m_reader.Selection().columns; }
     bool IsAlive() const override { return m_reader.IsAlive(); }
@@ -26,7 +26,7 @@ public:
     std::function<bool(quint32)> Test(const Condition& condition) override;
     void Sort(std::vector<quint32>& rows, const std::vector<SortKey>& keys) override;
 
-    bool IsUpdatable() const override { return m_reader.Selection().updatable; }
+    bool IsUpdatable() const override { return !m_readOnly && m_reader.Selection().updatable; }
     bool IsWritable(int column, const PackedRow& row) const override;
     QVariant ToField(int column, const QVariant& value) const override;
     void Save(quint32 row, const PackedRow& read, const RowChanges& changes,
@@ -45,6 +45,7 @@ private:
     void Keep(quint32 row, const PackedRow& read);
 
     QueryReader m_reader;
+    bool m_readOnly;
     RowWriter m_writer;
     RowKeys m_keys;
     QCache<quint32, KeptRow> m_kept{8'000'000};  ///< so many bytes

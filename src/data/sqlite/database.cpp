@@ -5,6 +5,7 @@
 
 #include <QDir>
 #include <QRegularExpression>
+#include <QScopeGuard>
 
 #include <sqlite3.h>
 
@@ -158,6 +159,24 @@ void Database::Run(const QByteArray& sql) {
     const int code = sqlite3_exec(Handle(), sql.constData(), nullptr, nullptr, nullptr);
     if (code != SQLITE_OK)
         throw Error(code);
+}
+
+std::vector<Database::Column> Database::ColumnsRead(const QByteArray& sql) {
+    // SQLite asks the authorizer about every column that it meets while it prepares a statement.
+    const auto collect = [](void* list, int action, const char* table, const char* name,
+                            const char*, const char*) {
+        auto& columns = *static_cast<std::vector<Column>*>(list);
+        const Column column{QString::fromUtf8(table), QString::fromUtf8(name)};
+        if (action == SQLITE_READ && !column.name.isEmpty() &&
+            std::ranges::find(columns, column) == columns.end())
+            columns.push_back(column);
+        return SQLITE_OK;
+    };
+    std::vector<Column> columns;
+    sqlite3_set_authorizer(Handle(), collect, &columns);
+    const auto remove = qScopeGuard([this] { sqlite3_set_authorizer(Handle(), nullptr, nullptr); });
+    const Statement prepared(*this, sql);
+    return columns;
 }
 
 DbError Database::Error(int code) {

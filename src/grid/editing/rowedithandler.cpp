@@ -63,7 +63,7 @@ bool RowEditHandler::MayEdit(const GridColumn& column) {
         written = column.DropDown() ? KeyColumnOf(column) : nullptr;
     const bool isNew = grid.GetAddState() != GridControl::NotAdding;
     const bool may =
-        written && MayWriteField(target, *grid.DataSource(), written->DataField(), isNew);
+        written && (isNew || IsEditButtonOn()) && MayWriteField(target, *grid.DataSource(), written->DataField(), isNew);
     if (!may)
         Messages::Installed().ShowNotice(DbError::ChangeDenied().Text(), 2);
     return may;

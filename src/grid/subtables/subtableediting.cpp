@@ -183,14 +183,6 @@ bool SubTablePage::Commit() {
     return grdSub->Update();
 }
 
-void SubTablePage::BeforeColEdit(GridColumn& column, QChar key, bool& cancel) {
-    cancel = grdSub->GetAddState() == GridControl::NotAdding && !cmdSubEdit->isEnabled();
-    if (cancel)
-        Messages::Installed().ShowNotice(u"Изменение запрещено"_s, 2);
-    else
-        RowEditHandler::BeforeColEdit(column, key, cancel);
-}
-
 /// It belongs to the record that is current above now, wherever the user goes before it is written.
 void SubTablePage::NewRow(GridControl&) {
     Field& link = grdSub->DataSource()->Fields(m_query.boundField);

@@ -94,7 +94,7 @@ private:
 
     const RecordView& ViewOf(const GridControl&) const override { return m_view; }
     const Sort& PresentSort() const override { return m_query.sort; }
-    void BeforeColEdit(GridColumn& column, QChar key, bool& cancel) override;
+    bool IsEditButtonOn() const override { return IsOn(QStringLiteral("Edit")); }
     void NewRow(GridControl&) override;
     SaveTarget SaveTargetOf(const GridControl& grid) const override;
     void RowWritten(GridControl&, bool othersChanged) override;

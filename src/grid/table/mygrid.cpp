@@ -2,7 +2,6 @@
 
 #include "db/cdb.h"
 #include "db/tables/tables.h"
-#include "db/users/rights.h"
 #include "grid/columns/columnstate.h"
 #include "grid/table/commands/gridcommands.h"
 #include "grid/table/mygridparts.h"
@@ -186,7 +185,7 @@ void MyGrid::SetChooseMode(bool on) {
 
 void MyGrid::Choose() {
     SetFocusSafe(d->grdMain);
-    if (AbsolutePozition() > 0 && CommitPending())
+    if (AbsolutePozition() > 0 && ShowsOwnRecords() && CommitPending())
         window()->hide();
 }
 
@@ -195,19 +194,9 @@ bool MyGrid::Enable() const {
 }
 
 void MyGrid::SetEnable(bool enable) {
-    EnableToolbarButtons(*d->tbrMain, enable);
-    EnableToolbarButtons(*d->tbrChoose, enable);
-    // A toolbar that was set up for the user says itself what he may press.
-    if (enable && d->toolbarText.isEmpty()) {
-        QStringList denied;
-        if (CDb::Instance().UserRole() == CDb::userRole)
-            denied = {u"DeleteAll"_s, u"ShowSQL"_s, u"FieldAdd"_s, u"FieldDelete"_s};
-        else if (IsGuest())
-            denied = {u"Add"_s,     u"Edit"_s,     u"Duplicate"_s,   u"Delete"_s,   u"DeleteAll"_s,
-                      u"ShowSQL"_s, u"FieldAdd"_s, u"FieldDelete"_s, u"SetFields"_s};
-        for (const QString& key : denied)
-            d->EnableButton(key, false);
-    }
+    for (QAction* button : d->tbrMain->actions())
+        button->setEnabled(enable && d->IsButtonOn(button->objectName()));
+    EnableToolbarButtons(*d->tbrChoose, enable && ShowsOwnRecords());
     d->grdMain->setEnabled(enable);
     d->filters->setEnabled(enable);
 }

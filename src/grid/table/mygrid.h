@@ -107,8 +107,13 @@ public:
     void MovePrevious();
     void MoveNext();
     void MoveLast();
-    /// The field that tells the records apart.
+    /// Returns `KeyFieldOf` the table, which need not be unique. Empty unless `ShowsOwnRecords`.
     QString KeyField() const;
+    /// Returns false while a typed query shows rows that are not records of this table. Those have
+    /// no key and no sub-tables, and can't be chosen from a pick list.
+    bool ShowsOwnRecords() const;
+    /// Returns true while a typed query shows rows that the user may only look at.
+    bool IsReadOnlyQuery() const;
     /// Of the current record; 0 without one.
     qint64 KeyFieldValue() const;
     int KeyFieldType() const;

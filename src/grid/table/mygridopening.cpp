@@ -165,7 +165,7 @@ void MyGrid::Private::ForgetTable() {
     owner.SetConditionalVisibility({});
     toolbarText.clear();
     updatable.reset();
-    joined = false;
+    typed.reset();
     total = 0;
     restWaits = false;
     state = {};
@@ -176,7 +176,7 @@ void MyGrid::SaveGridSettings() {
     if (IsClosed())
         return;
     SaveGridRowHeight(*d->grdMain);
-    if (!d->joined) {
+    if (d->HasOwnColumns()) {
         SaveGridColWidths(*d->grdMain);
         SaveGridColVisible(*d->grdMain);
         SaveGridColOrder(*d->grdMain);

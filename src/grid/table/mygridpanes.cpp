@@ -9,7 +9,7 @@ using namespace Qt::StringLiterals;
 // it, and the pressed buttons follow it.
 
 void MyGrid::Private::Arrange() {
-    state.subTables = subTables->HasTables() && !table.chooseMode;
+    state.subTables = subTables->HasTables() && !table.chooseMode && owner.ShowsOwnRecords();
     state.pictures = pictures->HasPictures();
     PaneState shown = state;
     shown.tip = state.tip && !tip->Text().isEmpty();

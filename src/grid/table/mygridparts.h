@@ -18,6 +18,7 @@
 #include "grid/tree/treepane.h"
 #include "ui/controls/find.h"
 #include "ui/grid/gridcontrol.h"
+#include "db/queries/typedquery.h"
 
 #include <QLabel>
 #include <QLineEdit>
@@ -43,9 +44,11 @@ struct MyGrid::Private : TableRows {
     bool FindTable();
     ViewQuery QueryNow();
     Sort UsableSort() const;
+    std::optional<TypedQuery> QueryInSqlBox();
     std::shared_ptr<Recordset> ReadRows();
     std::shared_ptr<Recordset> ReadWithoutWhatFails(const CurrentError& error);
-    void ShowRows(std::shared_ptr<Recordset> rows);
+    void ShowRows(std::shared_ptr<Recordset> rows, const std::optional<TypedQuery>& query);
+    void FollowTypedQuery();
     void ShowFirst();
     void SetUpColumns();
     void GoToPlace(const GridReload& reload, const QVariant& place, int line);
@@ -61,6 +64,7 @@ struct MyGrid::Private : TableRows {
     void FollowRecord();
     void ShowFieldsOfRecord();
     void EnableRecordButtons();
+    bool IsButtonOn(const QString& key) const;
     void EnableButton(const QString& key, bool enable);
     void NameFieldButtons();
 
@@ -68,7 +72,8 @@ struct MyGrid::Private : TableRows {
     bool Commit() override { return owner.CommitPending(); }
     const Sort& PresentSort() const override { return table.query.sort; }
     void ApplySort(const QString& gridSort) override { owner.DoSort(*grdMain, gridSort); }
-    bool HasOwnColumns() const override { return !joined; }
+    bool HasOwnColumns() const override { return !typed || typed->hasTableColumns; }
+    bool IsEditButtonOn() const override { return IsButtonOn(QStringLiteral("Edit")); }
     void RowWritten(GridControl&, bool othersChanged) override;
     void BeforeRowChange(GridControl&, bool& cancel) override { cancel = !subTables->Commit(); }
     void ListsChanged() override { owner.RefreshSettings(); }
@@ -102,8 +107,8 @@ struct MyGrid::Private : TableRows {
     int total = 0;
     std::optional<bool> updatable;
     bool reading = false;
-    /// A typed query joins tables: its columns are not the table's, and have no stored layout.
-    bool joined = false;
+    /// The query that the rows on screen were read with, when the user has typed it.
+    std::optional<TypedQuery> typed;
     /// Until the window is painted with its rows.
     bool restWaits = false;
     /// The panes show what belongs to the current record since the rows were read.

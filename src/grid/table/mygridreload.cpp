@@ -15,6 +15,7 @@
 #include "util/messages.h"
 #include "util/text/numbers.h"
 #include "util/text/quote.h"
+#include "db/tables/keyfield.h"
 
 #include <QCoreApplication>
 #include <QScopeGuard>
@@ -30,11 +31,6 @@ QString StatusFor(const QString& text, const OpenTable& table) {
         table.chooseMode)
         return text;
     return u"Обновление таблицы "_s + QuoteValue(table.caption, u'"') + u"..."_s;
-}
-
-/// A query that a user typed. Whatever else could be run here stays out.
-bool IsSelect(const QString& sql) {
-    return !SplitSelectClauses(sql).selectList.isEmpty();
 }
 
 }  // namespace
@@ -119,12 +115,13 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
     if (first)
         table.query.sort = SortFromText(table.settings.UserValue(u"GridSort"_s));
     try {
-        const std::shared_ptr<Recordset> rows = ReadRows();
+        const std::optional<TypedQuery> query = QueryInSqlBox();
+        const std::shared_ptr<Recordset> rows = query ? query->Open() : ReadRows();
         if (!table.IsOpen())
             return false;
         panesFollow = false;
         const HoldEvents hold(*grdMain);
-        ShowRows(rows);
+        ShowRows(rows, query);
         if (first)
             ShowFirst();
         else
@@ -165,7 +162,6 @@ bool MyGrid::Private::FindTable() {
 
 ViewQuery MyGrid::Private::QueryNow() {
     const QString& name = table.identity.name;
-    const QStringList fields = GetTableFieldNames(name);
     ViewQuery query{.table = name,
                     .filters = filters->Condition(),
                     .branch = state.tree ? tree->Condition() : QString()};
@@ -173,11 +169,9 @@ ViewQuery MyGrid::Private::QueryNow() {
     if (name == u"_TmpImport")
         return query;
     query.sort = UsableSort();
-    // A view may begin with the key of another table.
-    if (fields.contains(u"ID"))
-        query.key = u"ID"_s;
-    else if (!fields.isEmpty() && fields.first().endsWith(u"ID"))
-        query.key = fields.first();
+    const QString key = Quietly(QString(), [&] { return KeyFieldOf(name); });
+    if (!IsMemoFieldType(GetFieldType(name, key).type))
+        query.key = key;
     return query;
 }
 
@@ -199,20 +193,17 @@ QString MyGrid::GetViewSql() {
     return d->QueryNow().Sql();
 }
 
+/// Returns nothing while the box is closed or holds the table's own query.
+std::optional<TypedQuery> MyGrid::Private::QueryInSqlBox() {
+    const QString sql = filters->SqlVisible() ? filters->Sql().trimmed() : QString();
+    if (sql.isEmpty() || sql == QueryNow().Sql())
+        return {};
+    return TypedQuery::For(table.identity.name, sql);
+}
+
 std::shared_ptr<Recordset> MyGrid::Private::ReadRows() {
     auto rows = std::make_shared<Recordset>();
-    const ViewQuery query = QueryNow();
-    const QString typed = filters->SqlVisible() ? filters->Sql().trimmed() : QString();
-    if (!typed.isEmpty() && typed != query.Sql()) {
-        if (!IsSelect(typed))
-            throw DbError(DbError::Kind::Other, u"здесь выполняются только запросы SELECT."_s,
-                          typed);
-        Require(OpenRecordset(*rows, typed));
-        table.query.key = RecordsetHasField(rows.get(), query.key) ? query.key : QString();
-        owner.UpdateGridSort(*grdMain, SplitSelectClauses(typed).orderBy);
-        return rows;
-    }
-    table.query = query;
+    table.query = QueryNow();
     filters->SetSql(table.query.Sql());
     if (OpenRecordset(*rows, table.query.Sql())) {
         filters->MarkApplied();
@@ -241,10 +232,14 @@ std::shared_ptr<Recordset> MyGrid::Private::ReadWithoutWhatFails(const CurrentEr
 
 // Its rows.
 
-void MyGrid::Private::ShowRows(std::shared_ptr<Recordset> rows) {
-    const bool wasJoined = std::exchange(
-        joined, filters->SqlVisible() && filters->Sql().contains(u" JOIN ", Qt::CaseInsensitive));
-    if (joined || wasJoined)
+void MyGrid::Private::ShowRows(std::shared_ptr<Recordset> rows,
+                               const std::optional<TypedQuery>& query) {
+    const bool wasTyped = typed.has_value();
+    const bool hadOwnColumns = HasOwnColumns();
+    typed = query;
+    if (typed)
+        owner.UpdateGridSort(*grdMain, SplitSelectClauses(typed->sql).orderBy);
+    if (!hadOwnColumns || !HasOwnColumns())
         grdMain->ClearFields();
     const bool first = !grdMain->HasDataColumns();
     ForgetDrawn();
@@ -254,6 +249,16 @@ void MyGrid::Private::ShowRows(std::shared_ptr<Recordset> rows) {
     ShowSort(*grdMain, table.query.sort);
     ApplyColumnMerge(*grdMain, table.identity.name);
     SetExtendRightColumn(*grdMain, false);
+    if (typed || wasTyped)
+        FollowTypedQuery();
+}
+
+/// A typed query may take away editing and the sub-tables, and the next query may bring them back.
+void MyGrid::Private::FollowTypedQuery() {
+    updatable.reset();
+    owner.SetAllowAddNewAndUpdatable();
+    EnableRecordButtons();
+    Arrange();
 }
 
 /// What the rows are shown with has its place before they are painted.
@@ -283,8 +288,8 @@ void MyGrid::Private::GoToPlace(const GridReload& reload, const QVariant& place,
 }
 
 bool MyGrid::Private::GoToNewRecord(int id) {
-    if (table.query.key.isEmpty() ||
-        FindRecordByKey(grdMain->DataSource().get(), table.query.key, id))
+    const QString key = owner.KeyField();
+    if (key.isEmpty() || FindRecordByKey(grdMain->DataSource().get(), key, id))
         return true;
     if (filters->ActiveCount() > 0) {
         Messages::Installed().ShowStatus(

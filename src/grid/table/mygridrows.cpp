@@ -8,6 +8,7 @@
 #include "ui/controls/value.h"
 #include "ui/looks/tags.h"
 #include "util/text/quote.h"
+#include "grid/toolbar/gridtoolbar.h"
 
 #include <QAction>
 #include <QKeyEvent>
@@ -52,7 +53,8 @@ void MyGrid::Private::FollowRecord() {
         subTables->SetDefinitions(db.GetSubTables(db.UserID(), table.identity.name));
         Arrange();
     }
-    subTables->ShowRecord();
+    if (owner.ShowsOwnRecords())
+        subTables->ShowRecord();
     if (state.pictures)
         pictures->ShowRecord();
     if (state.rightPanel)
@@ -61,9 +63,18 @@ void MyGrid::Private::FollowRecord() {
         ShowPlace();
 }
 
+/// Returns whether the user's toolbar, his role and a typed query all leave him the button. The
+/// current record may still disable it.
+bool MyGrid::Private::IsButtonOn(const QString& key) const {
+    const auto* button = tbrMain->findChild<QAction*>(key);
+    return button && IsButtonSwitchedOn(*button) &&
+           !IsButtonClosedToRole(key, !toolbarText.isEmpty()) &&
+           !(owner.IsReadOnlyQuery() && ChangesRecords(key));
+}
+
 void MyGrid::Private::EnableButton(const QString& key, bool enable) {
     if (auto* button = tbrMain->findChild<QAction*>(key))
-        button->setEnabled(enable && GetTagValue(button, u"Enabled"_s) != u"0");
+        button->setEnabled(enable && IsButtonOn(key));
 }
 
 void MyGrid::Private::EnableRecordButtons() {
@@ -99,7 +110,7 @@ void MyGrid::Private::RowWritten(GridControl&, bool othersChanged) {
 
 void MyGrid::Private::Count() {
     const int shown = CountRecords(view.Rows());
-    total = CDb::Instance().CountTotal(table.identity.name).value_or(shown);
+    total = owner.ShowsOwnRecords() ? CDb::Instance().CountTotal(table.identity.name).value_or(shown) : shown;
     ShowPlace();
 }
 
@@ -200,7 +211,15 @@ void MyGrid::MoveLast() {
 }
 
 QString MyGrid::KeyField() const {
-    return d->table.query.key;
+    return d->typed ? d->typed->key : d->table.query.key;
+}
+
+bool MyGrid::ShowsOwnRecords() const {
+    return !d->typed || !d->typed->key.isEmpty();
+}
+
+bool MyGrid::IsReadOnlyQuery() const {
+    return d->typed && !d->typed->mayBeChanged;
 }
 
 qint64 MyGrid::KeyFieldValue() const {
@@ -221,7 +240,7 @@ bool MyGrid::GoToRecord(const QString& keyFieldValue) {
 bool MyGrid::RecordsetUpdatable() const {
     if (!d->updatable && d->view.Rows())
         d->updatable = IsUpdatableSource(d->view.Rows()->Source());
-    return d->updatable.value_or(false);
+    return d->updatable.value_or(false) && !IsReadOnlyQuery();
 }
 
 bool MyGrid::EditInForm() const {
@@ -236,14 +255,15 @@ void MyGrid::SetEditInForm(bool on) {
 
 void MyGrid::SetAllowAddNewAndUpdatable() {
     const bool inGrid = MayChange(DbTable()) && !d->editInForm && RecordsetUpdatable();
-    const auto* add = d->tbrMain->findChild<QAction*>(u"Add"_s);
-    d->grdMain->SetAllowAddNew(inGrid && MayAdd(DbTable()) &&
-                               GetTagValue(add, u"Enabled"_s) != u"0");
+    d->grdMain->SetAllowAddNew(inGrid && MayAdd(DbTable()) && d->IsButtonOn(u"Add"_s));
     d->grdMain->SetAllowUpdate(inGrid);
     if (IsClosed())
         return;
     SetEnable(true);
-    d->captions->SetType(TableType(), DbTable(), d->editInForm || RecordsetUpdatable());
+    d->captions->SetType(TableType(), DbTable(),
+                         d->editInForm || RecordsetUpdatable() || IsReadOnlyQuery());
+    if (IsReadOnlyQuery())
+        SetTableTypeCaption(u"(результат запроса, только просмотр)"_s);
 }
 
 // The mouse, and what the user changes by it.

@@ -9,6 +9,7 @@
 #include "util/files/paths.h"
 #include "util/text/numbers.h"
 #include "util/values/number.h"
+#include "db/users/rights.h"
 
 #include <QRegularExpression>
 #include <QToolButton>
@@ -286,4 +287,24 @@ QString BuildToolbarFullString(const QToolBar& toolbar) {
             records.push_back(RecordOf(*button));
     }
     return ToolbarToText(records);
+}
+
+// Who may press what.
+
+bool IsButtonSwitchedOn(const QAction& button) {
+    return GetTagValue(&button, u"Enabled"_s) != u"0";
+}
+
+bool ChangesRecords(const QString& key) {
+    static const QStringList keys{u"Add"_s, u"Edit"_s, u"Duplicate"_s, u"Delete"_s, u"DeleteAll"_s};
+    return keys.contains(key);
+}
+
+bool IsButtonClosedToRole(const QString& key, bool hasOwnToolbar) {
+    static const QStringList closedToUsers{u"DeleteAll"_s, u"ShowSQL"_s, u"FieldAdd"_s,
+                                           u"FieldDelete"_s};
+    if (IsGuest())
+        return closedToUsers.contains(key) || ChangesRecords(key) || key == u"SetFields";
+    return !hasOwnToolbar && CDb::Instance().UserRole() == CDb::userRole &&
+           closedToUsers.contains(key);
 }

@@ -43,3 +43,13 @@ QString BuildToolbarFullString(const QToolBar& toolbar);
 bool SaveToolbarString(int userId, const QString& table, const QString& text, int captions);
 /// Of the button with that key: "1", "0", or nothing when there is none.
 QString GetToolbarButtonEnabled(const QString& text, const QString& key);
+
+// Who may press what.
+
+/// Returns false for a button that the stored toolbar has switched off.
+bool IsButtonSwitchedOn(const QAction& button);
+/// Returns whether the button adds, changes or deletes records.
+bool ChangesRecords(const QString& key);
+/// Returns whether the signed-in user's role takes the button away. A toolbar that was set up for an
+/// ordinary user overrides his role; nothing overrides a guest's.
+bool IsButtonClosedToRole(const QString& key, bool hasOwnToolbar);

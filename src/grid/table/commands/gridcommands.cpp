@@ -1,7 +1,6 @@
 #include "grid/table/commands/gridcommands.h"
 
-#include "db/cdb.h"
-#include "db/users/rights.h"
+#include "db/queries/typedquery.h"
 #include "grid/filters/filterbar.h"
 #include "grid/gridhost.h"
 #include "grid/gridwindow.h"
@@ -145,12 +144,6 @@ const GridCommand* FindCommand(const QAction& button) {
     return found == std::end(gridCommands) ? nullptr : found;
 }
 
-/// The text holds the rules that hide records from the user: who edits it could take them out.
-bool IsSqlOpen() {
-    const PermissionRules& rules = CDb::Instance().Permissions();
-    return IsAdministrator() || (rules.fields.empty() && rules.records.empty());
-}
-
 void RunUserButton(MyGrid& grid, const QAction& button) {
     const QString command = GetTagValue(&button, u"Command"_s);
     if (command.isEmpty())
@@ -167,7 +160,7 @@ void RunUserButton(MyGrid& grid, const QAction& button) {
 bool CanRunToolbarButton(const QAction& button) {
     const QString key = button.objectName();
     if (const GridCommand* command = FindCommand(button))
-        return command->run ? key != u"ShowSQL" || IsSqlOpen() : HasGridWindow(key);
+        return command->run ? key != u"ShowSQL" || MayTypeQueries() : HasGridWindow(key);
     const QString command = GetTagValue(&button, u"Command"_s);
     // A new button of the user's tells that it has no command yet; others are of former versions.
     return command.isEmpty() ? key.startsWith(u"UDB")

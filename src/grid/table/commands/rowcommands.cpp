@@ -32,6 +32,8 @@ void OfferForm(MyGrid& grid, const QString& command) {
 
 /// True when a form does the rest, or nothing can be done.
 bool IsDoneByForm(MyGrid& grid, const QString& command) {
+    if (grid.IsReadOnlyQuery())
+        return true;
     if (!grid.EditInForm() && grid.RecordsetUpdatable())
         return false;
     if (!grid.EditInForm())

@@ -261,6 +261,8 @@ void DeleteMany(MyGrid& grid, bool all) {
 }  // namespace
 
 void DeleteRows(MyGrid& grid) {
+    if (grid.IsReadOnlyQuery())
+        return;
     GridControl& rows = grid.MainGrid();
     if (rows.GetAddState() != GridControl::NotAdding) {
         rows.DiscardRow();
@@ -274,7 +276,7 @@ void DeleteRows(MyGrid& grid) {
 }
 
 void DeleteAllRows(MyGrid& grid) {
-    if (grid.RecordCount() > 0)
+    if (grid.RecordCount() > 0 && !grid.IsReadOnlyQuery())
         DeleteMany(grid, true);
 }
 

@@ -141,7 +141,7 @@ std::optional<std::vector<LinkedTable>> Confirm(const Original& record) {
 
 void DuplicateRow(MyGrid& grid, int copies) {
     const Original record(grid);
-    if (grid.AbsolutePozition() == 0 || copies < 1)
+    if (grid.AbsolutePozition() == 0 || copies < 1 || grid.IsReadOnlyQuery())
         return;
     Messages& messages = Messages::Installed();
     if (!MayAdd(grid.DbTable()))
