@@ -84,8 +84,8 @@ public:
     QVariant QueryValue(const QString& sql);
     /// Prepares one SELECT and runs nothing; anything else is refused.
     QueryDescription Describe(const QString& sql);
-    /// Returns the stored columns that a SELECT reads anywhere: in its result, conditions and order,
-    /// through views and sub-selects. Does not run it.
+    /// Returns the stored columns that a SELECT reads anywhere: in its result, conditions and
+    /// order, through views and sub-selects. Does not run it.
     std::vector<Database::Column> ColumnsRead(const QString& sql);
 
     /// Begin takes the write lock. They nest, and cover changes of tables and views too. A commit

@@ -9,7 +9,10 @@
 using namespace Qt::StringLiterals;
 
 KeysetRows::KeysetRows(QueryReader reader, bool readOnly)
-    : m_reader(std::move(reader)), m_readOnly(readOnly), m_writer(m_reader.GetConnection()), m_keys(m_reader.Keys()) {}
+    : m_reader(std::move(reader)),
+      m_readOnly(readOnly),
+      m_writer(m_reader.GetConnection()),
+      m_keys(m_reader.Keys()) {}
 
 PackedRow KeysetRows::Row(quint32 row, const Neighbours& neighbours) {
     const quint64 changes = m_reader.GetConnection().Changes();

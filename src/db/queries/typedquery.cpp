@@ -29,10 +29,11 @@ void RequireRightToRead(const QString& sql) {
         throw DbError(DbError::Kind::Denied, u"у Вас нет права выполнять свои запросы."_s, sql);
     for (const Database::Column& column : CDb::Instance().Con().ColumnsRead(sql)) {
         if (IsFieldHidden(column.table, column.name) || HoldsHistoryValues(column))
-            throw DbError(DbError::Kind::Denied,
-                          u"поле '%1' таблицы '%2' доступно в запросах только администратору."_s.arg(
-                              column.name, column.table),
-                          sql);
+            throw DbError(
+                DbError::Kind::Denied,
+                u"поле '%1' таблицы '%2' доступно в запросах только администратору."_s.arg(
+                    column.name, column.table),
+                sql);
     }
 }
 

@@ -62,8 +62,8 @@ bool RowEditHandler::MayEdit(const GridColumn& column) {
     if (column.IsJoined())
         written = column.DropDown() ? KeyColumnOf(column) : nullptr;
     const bool isNew = grid.GetAddState() != GridControl::NotAdding;
-    const bool may =
-        written && (isNew || IsEditButtonOn()) && MayWriteField(target, *grid.DataSource(), written->DataField(), isNew);
+    const bool may = written && (isNew || IsEditButtonOn()) &&
+                     MayWriteField(target, *grid.DataSource(), written->DataField(), isNew);
     if (!may)
         Messages::Installed().ShowNotice(DbError::ChangeDenied().Text(), 2);
     return may;

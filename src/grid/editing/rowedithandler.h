@@ -34,7 +34,8 @@ protected:
     /// Called after a row is saved. `othersChanged` is true when triggers have run, so that rows on
     /// screen may be out of date.
     virtual void RowWritten(GridControl& grid, bool othersChanged) = 0;
-    /// Returns false when the user's "Edit" button is switched off: only a new row takes input then.
+    /// Returns false when the user's "Edit" button is switched off: only a new row takes input
+    /// then.
     virtual bool IsEditButtonOn() const { return true; }
 
     /// Called when a typed value was added to a list that is stored in the table's settings.

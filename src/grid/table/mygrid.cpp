@@ -40,7 +40,7 @@ MyGrid::Private::Private(MyGrid& grid) : owner(grid) {
 }
 
 MyGrid::MyGrid(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*this)) {
-    AddGridButtons(*d->tbrMain);
+    AddGridButtons(*d->tbrMain, CanRunToolbarButton);
     AddToolbarButton(*d->tbrChoose, {.key = u"Choose"_s,
                                      .caption = u"Выбрать"_s,
                                      .tip = u"Выбрать запись (Enter)"_s,

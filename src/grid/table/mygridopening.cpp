@@ -6,6 +6,7 @@
 #include "grid/columns/fieldcolumns.h"
 #include "grid/columns/layoutstore.h"
 #include "grid/gridwindow.h"
+#include "grid/table/commands/gridcommands.h"
 #include "grid/table/mygridparts.h"
 #include "grid/toolbar/gridtoolbar.h"
 #include "ui/looks/tags.h"
@@ -69,7 +70,7 @@ void MyGrid::Private::ReadLooks() {
     editInForm =
         TextToBoolean(settings.Value(u"EditInForm"_s, settings.CommonValue(u"EditInForm"_s)));
     SetTagValue(grdMain, u"EditInForm"_s, editInForm ? u"1"_s : u"0"_s);
-    toolbarText = BuildToolbar(*tbrMain, table.identity.name);
+    toolbarText = BuildToolbar(*tbrMain, table.identity.name, CanRunToolbarButton);
     for (const QString& key : {u"Add"_s, u"Edit"_s})
         if (editInForm && !HasGridWindow(key))
             tbrMain->findChild<QAction*>(key)->setVisible(false);
@@ -153,7 +154,7 @@ void MyGrid::Private::ForgetTable() {
     grdMain->ClearFields();
     PrepareUnboundGrid(*grdMain);
     SetTagValue(grdMain, u"Sort"_s, {});
-    ResetToolbarButtons(*tbrMain);
+    ResetToolbarButtons(*tbrMain, CanRunToolbarButton);
     owner.SetEnable(false);
 
     captions->Clear();

@@ -2,6 +2,7 @@
 
 #include "data/dberror.h"
 #include "db/currenterror.h"
+#include "db/queries/typedquery.h"
 #include "grid/cells/visibilityrules.h"
 #include "grid/columns/gridrecordview.h"
 #include "grid/filters/filterbar.h"
@@ -18,7 +19,6 @@
 #include "grid/tree/treepane.h"
 #include "ui/controls/find.h"
 #include "ui/grid/gridcontrol.h"
-#include "db/queries/typedquery.h"
 
 #include <QLabel>
 #include <QLineEdit>

@@ -3,6 +3,7 @@
 #include "db/rows/navigation.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"
+#include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
 #include "db/users/rights.h"
 #include "grid/columns/columnstate.h"
@@ -15,7 +16,6 @@
 #include "util/messages.h"
 #include "util/text/numbers.h"
 #include "util/text/quote.h"
-#include "db/tables/keyfield.h"
 
 #include <QCoreApplication>
 #include <QScopeGuard>

@@ -5,10 +5,10 @@
 #include "grid/columns/columnstate.h"
 #include "grid/table/commands/gridcommands.h"
 #include "grid/table/mygridparts.h"
+#include "grid/toolbar/gridtoolbar.h"
 #include "ui/controls/value.h"
 #include "ui/looks/tags.h"
 #include "util/text/quote.h"
-#include "grid/toolbar/gridtoolbar.h"
 
 #include <QAction>
 #include <QKeyEvent>
@@ -110,7 +110,9 @@ void MyGrid::Private::RowWritten(GridControl&, bool othersChanged) {
 
 void MyGrid::Private::Count() {
     const int shown = CountRecords(view.Rows());
-    total = owner.ShowsOwnRecords() ? CDb::Instance().CountTotal(table.identity.name).value_or(shown) : shown;
+    total = owner.ShowsOwnRecords()
+                ? CDb::Instance().CountTotal(table.identity.name).value_or(shown)
+                : shown;
     ShowPlace();
 }
 

@@ -1,7 +1,7 @@
 #include "grid/toolbar/gridtoolbar.h"
 
 #include "db/cdb.h"
-#include "grid/table/commands/gridcommands.h"
+#include "db/users/rights.h"
 #include "ui/controls/toolbar.h"
 #include "ui/looks/icons.h"
 #include "ui/looks/tags.h"
@@ -9,7 +9,6 @@
 #include "util/files/paths.h"
 #include "util/text/numbers.h"
 #include "util/values/number.h"
-#include "db/users/rights.h"
 
 #include <QRegularExpression>
 #include <QToolButton>
@@ -194,7 +193,7 @@ void SetRecord(QToolBar& toolbar, QAction& button, const ToolbarButtonRecord& re
 }
 
 /// Leaves out what can't run, and separators that separate nothing.
-void ShowButtons(QToolBar& toolbar, Qt::ToolButtonStyle captions) {
+void ShowButtons(QToolBar& toolbar, Qt::ToolButtonStyle captions, CanRunButton canRun) {
     toolbar.setToolButtonStyle(captions);
     bool hasButton = false;
     QAction* separator = nullptr;
@@ -206,7 +205,7 @@ void ShowButtons(QToolBar& toolbar, Qt::ToolButtonStyle captions) {
                 separator = button;
             continue;
         }
-        button->setVisible(wanted && CanRunToolbarButton(*button));
+        button->setVisible(wanted && canRun(*button));
         if (!button->isVisible())
             continue;
         if (auto* shown = qobject_cast<QToolButton*>(toolbar.widgetForAction(button)))
@@ -237,14 +236,14 @@ QAction& GetOrAddButton(QToolBar& toolbar, const QString& key) {
 
 }  // namespace
 
-void AddGridButtons(QToolBar& toolbar) {
+void AddGridButtons(QToolBar& toolbar, CanRunButton canRun) {
     toolbar.setIconSize({16, 16});
     for (const GridButton& button : gridButtons)
         AddToolbarButton(toolbar, {.key = button.key.toString(), .style = button.style});
-    ResetToolbarButtons(toolbar);
+    ResetToolbarButtons(toolbar, canRun);
 }
 
-void ResetToolbarButtons(QToolBar& toolbar) {
+void ResetToolbarButtons(QToolBar& toolbar, CanRunButton canRun) {
     for (QAction* button : toolbar.actions()) {
         const auto* designed =
             std::ranges::find(gridButtons, button->objectName(), &GridButton::key);
@@ -253,11 +252,11 @@ void ResetToolbarButtons(QToolBar& toolbar) {
         else
             SetRecord(toolbar, *button, RecordOf(*designed));
     }
-    ShowButtons(toolbar, Qt::ToolButtonIconOnly);
+    ShowButtons(toolbar, Qt::ToolButtonIconOnly, canRun);
 }
 
-QString BuildToolbar(QToolBar& toolbar, const QString& table) {
-    ResetToolbarButtons(toolbar);
+QString BuildToolbar(QToolBar& toolbar, const QString& table, CanRunButton canRun) {
+    ResetToolbarButtons(toolbar, canRun);
     CDb& db = CDb::Instance();
     const QString text = db.GetToolbarFullString(db.UserID(), table);
     const ToolbarText records = ToolbarFromText(text);
@@ -274,9 +273,11 @@ QString BuildToolbar(QToolBar& toolbar, const QString& table) {
             record.image = GetTagValue(&button, u"Image"_s);
         SetRecord(toolbar, button, record);
     }
-    ShowButtons(toolbar, captions == 0   ? Qt::ToolButtonIconOnly
-                         : captions == 2 ? Qt::ToolButtonTextBesideIcon
-                                         : Qt::ToolButtonTextUnderIcon);
+    ShowButtons(toolbar,
+                captions == 0   ? Qt::ToolButtonIconOnly
+                : captions == 2 ? Qt::ToolButtonTextBesideIcon
+                                : Qt::ToolButtonTextUnderIcon,
+                canRun);
     return text;
 }
 

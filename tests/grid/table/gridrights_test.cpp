@@ -128,7 +128,8 @@ TEST_F(GridRights, NoCellIsSavedWhileEditIsSwitchedOff) {
         }
         for (const QString& table : tables)
             for (const QString& changed : {u"Name = 'Ия'"_s, u"Paid"_s, u"City LIKE '%Кимры%'"_s})
-                EXPECT_EQ(Value(u"SELECT COUNT(*) FROM %1 WHERE %2"_s.arg(table, changed)), int(isOn))
+                EXPECT_EQ(Value(u"SELECT COUNT(*) FROM %1 WHERE %2"_s.arg(table, changed)),
+                          int(isOn))
                     << qPrintable(table + u' ' + changed);
     }
 }

@@ -2,6 +2,7 @@
 
 #include "db/practice.h"
 #include "grid/gridhost.h"
+#include "grid/table/commands/gridcommands.h"
 #include "ui/looks/tags.h"
 
 #include <QToolButton>
@@ -19,12 +20,12 @@ struct OneCommand : GridHost {
 struct StoredToolbar : Practice {
     StoredToolbar() {
         db.SetNoUser();
-        AddGridButtons(toolbar);
+        AddGridButtons(toolbar, CanRunToolbarButton);
     }
 
     QString Build(const QString& text, int captions = 0) {
         EXPECT_TRUE(SaveToolbarString(1, u"tblMain"_s, text, captions));
-        return BuildToolbar(toolbar, u"tblMain"_s);
+        return BuildToolbar(toolbar, u"tblMain"_s, CanRunToolbarButton);
     }
     QAction* Button(const QString& key) const { return toolbar.findChild<QAction*>(key); }
     QToolButton* Shown(const QString& key) const {
@@ -89,7 +90,7 @@ TEST_F(StoredToolbar, ShowsWhatTheUserWantsAndTheProgramCanDo) {
     EXPECT_EQ(BuildToolbarFullString(toolbar), stored);
 
     // The next table has none of it.
-    EXPECT_EQ(BuildToolbar(toolbar, u"tblVisits"_s), u"");
+    EXPECT_EQ(BuildToolbar(toolbar, u"tblVisits"_s, CanRunToolbarButton), u"");
     EXPECT_EQ(VisibleKeys(), designedKeys);
     EXPECT_FALSE(BuildToolbarFullString(toolbar).contains(u"UDB"));
     EXPECT_TRUE(Button(u"Refresh"_s)->isEnabled());
