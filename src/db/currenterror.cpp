@@ -1,5 +1,7 @@
 #include "db/currenterror.h"
 
+#include "util/log.h"
+
 void CurrentError::Set(const std::exception& error) {
     if (const auto* dbError = dynamic_cast<const DbError*>(&error)) {
         *this = {dbError->Number(), dbError->Text(), dbError->Sql(), dbError->kind()};
@@ -17,4 +19,10 @@ void Require(bool succeeded) {
     const CurrentError& last = CurrentError::Last();
     if (!succeeded)
         throw DbError(last.kind, last.description, last.sql);
+}
+
+void LogSkipped(const std::exception& error, const std::source_location& place) {
+    CurrentError described;
+    described.Set(error);
+    LogSkippedStep(described.number, place);
 }

@@ -4,9 +4,10 @@
 
 #include <QString>
 
+#include <source_location>
 #include <utility>
 
-/// The last failure that an operation of this room swallowed. Callers test it right after the
+/// The last failure that an operation of this library has caught. Callers test it right after the
 /// call, to try another way or to report it.
 struct CurrentError {
     int number = 0;
@@ -21,41 +22,54 @@ struct CurrentError {
     static CurrentError& Last();
 };
 
-/// For callers that can't go on when an operation did not succeed: raises what it left in the
-/// record.
+/// Throws the current error unless the operation succeeded.
 void Require(bool succeeded);
 
-/// The one place where an operation of this room catches: a failing step is skipped and left in
-/// the record. `Guarded` is the outer edge of an operation, which clears the record first; `Step`
-/// stands around one step inside it and says whether it succeeded.
+/// Logs the place and the number of an error that is not passed on.
+void LogSkipped(const std::exception& error, const std::source_location& place);
+
+/// Runs one step of an operation and returns whether it succeeded. A failure is logged and left in
+/// the current error.
 template <class Work>
-bool Step(Work&& work) {
+bool Step(Work&& work, const std::source_location& place = std::source_location::current()) {
     try {
         std::forward<Work>(work)();
         return true;
     } catch (const std::exception& error) {
+        LogSkipped(error, place);
         CurrentError::Last().Set(error);
         return false;
     }
 }
 
+/// Clears the current error and runs a whole operation as a `Step`. Returns `otherwise` when it
+/// fails.
 template <class Result, class Work>
-Result Guarded(Result otherwise, Work&& work) {
+Result Guarded(Result otherwise, Work&& work,
+               const std::source_location& place = std::source_location::current()) {
     CurrentError::Last().Clear();
     try {
         return std::forward<Work>(work)();
     } catch (const std::exception& error) {
+        LogSkipped(error, place);
         CurrentError::Last().Set(error);
         return otherwise;
     }
 }
 
-/// For questions, which leave no trace in the record and can be asked in between.
+/// Returns the answer to a question, or `otherwise` when it fails, and leaves the current error as
+/// it is. A locked database also gives `otherwise`, so hold a `ReadLock` or a transaction around
+/// questions whose answers decide what is written.
 template <class Result, class Work>
-Result Quietly(Result otherwise, Work&& work) {
+Result Quietly(Result otherwise, Work&& work,
+               const std::source_location& place = std::source_location::current()) {
     try {
         return std::forward<Work>(work)();
-    } catch (const std::exception&) {
+    } catch (const std::exception& error) {
+        // That a table does not exist is an ordinary answer.
+        const auto* dbError = dynamic_cast<const DbError*>(&error);
+        if (!dbError || dbError->kind() != DbError::Kind::NoTable)
+            LogSkipped(error, place);
         return otherwise;
     }
 }
