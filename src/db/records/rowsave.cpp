@@ -41,6 +41,11 @@ QString NameIn(const QString& owner, const Field& field) {
 bool MayWriteRow(const QString& owner, const SaveTarget& target, Recordset& rows, bool isNew) {
     if (isNew)
         return MayAdd(owner);
+    // Without a rule the record is not looked up, so one that has left its view can still be saved.
+    if (ChangeableRecordsWhere(owner).isEmpty())
+        return true;
+    if (owner == target.linkTable)
+        return MayChange(owner, rows.Fields(owner + u'.' + KeyFieldOf(owner)).OriginalValue());
     return Values::HasValue(target.key) ? MayChange(owner, target.key) : MayChange(owner, rows);
 }
 
@@ -90,8 +95,8 @@ bool IsOwnColumn(const Jet::ResultColumn& column, const std::vector<Jet::ResultC
 bool MayWriteField(const SaveTarget& target, Recordset& rows, const QString& field, bool isNew) {
     const ReadLock lock(CDb::Instance().Con());
     const QString owner = OwnerOf(rows.Fields(field), target, rows);
-    return MayWriteRow(owner, target, rows, isNew) &&
-           MayChangeField(owner, NameIn(owner, rows.Fields(field)));
+    return MayChangeField(owner, NameIn(owner, rows.Fields(field))) &&
+           MayWriteRow(owner, target, rows, isNew);
 }
 
 RowSave::RowSave(SaveTarget target, Recordset& rows) : m_target(std::move(target)), m_rows(rows) {

@@ -4,7 +4,7 @@
 
 #include <QVariant>
 
-/// Tells the user that other records hold the value that he has typed, where the field is set to
-/// warn of it. Nothing is refused. `key`: of the record itself, nothing for a new one.
+/// Warns the user when other records already hold the typed value, if the field is set to warn. It
+/// refuses nothing. `key` is that of the edited record, or Null for a new one.
 void CheckUniqueValue(const TableSettings& settings, const QString& field, const QString& value,
                       const QVariant& key);

@@ -161,6 +161,8 @@ bool IsPasswordField(const Field& field) {
 }
 
 QString ToStoredValue(const QString& value, const QString& table, const QString& field) {
+    // Without the lock, a password field that can't be described would pass for an ordinary one.
+    const ReadLock lock(CDb::Instance().Con());
     return IsPasswordField(table, field) ? ToStoredPassword(value) : value;
 }
 

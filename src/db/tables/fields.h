@@ -86,7 +86,8 @@ QString GetNewFieldCaption(const QString& table, const QString& base);
 /// Returns whether the field shows the users' passwords, under whatever name.
 bool IsPasswordField(const QString& table, const QString& field);
 bool IsPasswordField(const Field& field);
-/// Returns what to write into the field: the hash of a password, any other value as it is.
+/// Returns what to write into the field: the hash of a password, any other value as it is. Throws
+/// when the database can't be read.
 QString ToStoredValue(const QString& value, const QString& table, const QString& field);
 
 // Values as SQL text for a field. Its type decides; see `ToSqlLiteral`.

@@ -16,7 +16,7 @@ class CheckedList : public QFrame {
 public:
     CheckedList();
 
-    /// The ticked values in the order of the list, joined again.
+    /// Called with the ticked values, joined in the order of the list, when the user confirms.
     std::function<void(GridColumn& column, const QString& text)> confirmed;
 
     void Open(GridColumn& column, const QVariantList& offered);

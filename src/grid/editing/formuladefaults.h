@@ -5,7 +5,7 @@
 
 class GridControl;
 
-/// Before a row is written: numbers whose default is a formula over other fields. An empty one gets
-/// it; where another one stands, the user chooses. False when he cancels, and the row stays in
-/// edit.
+/// Recalculates, before a row is written, the numbers whose default is a formula over other fields.
+/// An empty field gets the result; for one that holds another number the user is asked. Returns
+/// false when the user cancels. Throws when the database is locked.
 bool ApplyDefaultValues(GridControl& grid, const TableSettings& settings, const RecordView& view);

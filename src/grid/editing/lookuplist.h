@@ -6,40 +6,40 @@
 #include <functional>
 #include <optional>
 
-/// The rows of another table under a cell. It reads them when it is asked for them, and of a long
-/// table only those that fit the typed text. Each user has his own sort and layout of it.
+/// A drop-down with the rows of another table. It reads them on demand, and of a long table only
+/// those that match the typed text. Its sort and layout are stored for each user.
 class LookupList : private GridEvents {
 public:
     LookupList();
 
-    /// A row was chosen for a cell, which holds its value already.
+    /// Called when a row was chosen; the cell already holds its value.
     std::function<void(GridColumn& cell)> chosen;
 
     GridDropDown& DropDown() { return m_dropDown; }
-    /// Rows whose text is this one or begins so.
+    /// Reads the rows whose text equals `text` or, with `beginning`, starts with it.
     void Read(const LookupSource& source, const QString& text, bool beginning);
-    /// Chooses the row with this text. Gives the number of such rows; of several it chooses none.
+    /// Returns how many rows have this text, and chooses the row when there is exactly one.
     int Find(const LookupSource& source, const QString& text);
-    /// The next reading asks the database again.
+    /// Makes the next `Read` query the database again.
     void Forget() { m_read.reset(); }
-    /// Of the chosen row.
+    /// Returns a value of the chosen row.
     QVariant Value(const QString& field) const;
-    /// Empty when it has no such column, or none that the user may see.
+    /// Returns an empty text when the list has no such column that the user may see.
     QString FieldByCaption(const QString& caption) const;
 
 private:
-    /// What the rows answer.
+    /// The search that the present rows were read for.
     struct LastSearch {
         QString text = {};
         bool beginning = false;
-        /// There were more.
+        /// True when more rows matched than were read.
         bool isCut = true;
 
         bool Answers(const QString& wanted, bool asBeginning) const;
     };
 
     void ReadAgain();
-    /// Nothing when the query failed.
+    /// Returns null when the query fails.
     std::shared_ptr<Recordset> Open();
     QString SortName() const;
     void Show(std::shared_ptr<Recordset> rows);

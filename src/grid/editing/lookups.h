@@ -10,25 +10,25 @@ class LookupList;
 class Recordset;
 class RecordView;
 
-/// Lets the user choose what the cells of a grid hold: from values of the field's own, or from the
-/// rows of another table. Nothing is asked of the database before a list opens or is typed into.
+/// Gives the cells of a grid their lists: the field's own values, or the rows of another table. The
+/// database is not read until a list is opened or typed into.
 class Lookups {
 public:
     Lookups();
     ~Lookups();
 
-    /// Shows which columns have a list. All three live as long as the grid is open.
+    /// Attaches the lists to their columns. The arguments must live as long as the grid is open.
     void SetUp(GridControl& grid, const TableSettings& settings, const RecordView& view);
 
-    // What the grid tells of its cells.
+    // The grid's events are forwarded to these.
 
-    /// One is opened: its list may have changed since it was read.
+    /// Drops what was read. Called when a cell opens, since its list may have changed.
     void Forget();
     void Read(GridColumn& column, const QString& text, bool beginning);
-    /// Something is typed, so that a choice made before does not hold.
+    /// Called on each keystroke, which cancels an earlier choice from the list.
     void Typed() { m_chosen = nullptr; }
-    /// Takes the record that is meant by a text typed into a lent column. False when there is none,
-    /// or more than one, which was told.
+    /// Sets the foreign key to the record that a text typed into a joined column names. Returns
+    /// false, after showing why, when no record or more than one has that text.
     bool Accept(GridColumn& column);
 
 private:
@@ -41,7 +41,7 @@ private:
     const TableSettings* m_settings = nullptr;
     const RecordView* m_view = nullptr;
     std::unique_ptr<LookupList> m_list;
-    /// Whose own values were read since a cell was opened.
+    /// The column whose own values have been read since its cell was opened.
     const GridColumn* m_read = nullptr;
     /// The cell whose record was chosen from the list.
     const GridColumn* m_chosen = nullptr;

@@ -4,15 +4,15 @@
 
 class GridColumn;
 
-// A joined column shows a field of another table's record: the one whose key the row holds in a
-// column of its own. Choosing there means another record, and so another key.
+// A joined column shows a field of the record in another table that the row's foreign key points
+// to. Choosing a value there picks another record, and so changes the foreign key.
 
-/// The column with the key; nothing when the row does not show it, so that nothing can be chosen.
+/// Returns the column of the foreign key, or null when the row does not show it.
 GridColumn* KeyColumnOf(const GridColumn& joined);
 
 /// Returns what the column's cells are chosen from: for a joined column, the joined table.
 LookupSource LookupSourceOf(const GridColumn& column, const TableSettings& settings);
 
-/// After a key or a joined column was changed: the joined columns show the record that the key
-/// means, before the row is written.
+/// Makes the joined columns show the record that the foreign key now points to, before the row is
+/// written. `changed` is the key's column or one of its joined columns.
 void ShowOtherRecord(const GridColumn& changed);

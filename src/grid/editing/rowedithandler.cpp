@@ -1,5 +1,6 @@
 #include "grid/editing/rowedithandler.h"
 
+#include "db/currenterror.h"
 #include "db/queries/levelvalues.h"
 #include "db/records/newrecord.h"
 #include "db/records/uniquevalue.h"
@@ -108,9 +109,12 @@ void RowEditHandler::AfterColUpdate(GridColumn& column) {
     ShowOtherRecord(column);
     const std::shared_ptr<Recordset> rows = column.Grid().DataSource();
     const bool isNew = rows->EditMode() == Recordset::NewRow;
+    // This is only a warning. When the database is locked, the save will say so.
     if (m_settings)
-        CheckUniqueValue(*m_settings, column.DataField(), Values::ToText(column.Value()),
-                         isNew ? Values::Null() : rows->Fields(0).Value());
+        Step([&] {
+            CheckUniqueValue(*m_settings, column.DataField(), Values::ToText(column.Value()),
+                             isNew ? Values::Null() : rows->Fields(0).Value());
+        });
 }
 
 void RowEditHandler::AfterColEdit(GridColumn& column) {

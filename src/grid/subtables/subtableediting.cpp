@@ -90,7 +90,9 @@ void SubTablePage::EnableButtons() {
     cmdSubAdd->setEnabled(m_definition.isManyToMany ? MayChange() && IsOn(u"Add"_s)
                                                     : grdSub->AllowAddNew());
     cmdSubEdit->setEnabled(IsTypedInto() && column >= 0 && !grdSub->Columns(column).Locked() &&
-                           IsOn(u"Edit"_s) && CanEditRecord(rows, Table()));
+                           IsOn(u"Edit"_s) &&
+                           (m_definition.isManyToMany ? ::MayChange(m_query.links.table)
+                                                      : CanEditRecord(rows, Table())));
     const bool isNew = grdSub->GetAddState() == GridControl::NewRowPending;
     cmdSubDelete->setEnabled((isRow || isNew) && IsOn(u"Delete"_s) &&
                              (m_definition.isManyToMany || MayAdd(Table())));

@@ -60,12 +60,13 @@ bool CellEditor::Open(GridColumn& column, QChar key) {
     m_box->SetText(m_openedText);
     // It may write the ends of lines in another way, which is no change of the user's.
     m_openedText = m_box->Text();
-    // Typing replaces the selection, and must not wipe out a text that the user has never read.
-    const int length = int(m_openedText.size());
-    m_box->Select(isUnseen ? length : 0, isUnseen ? 0 : length);
+    m_box->Select(0, int(m_openedText.size()));
     m_box->Field().installEventFilter(this);
     connect(m_box, &CellBox::Typed, this, &CellEditor::Typed);
     m_parts.view.OpenBox(m_index);
+    // Typing replaces the selection, and must not wipe out a text that the user has never read.
+    if (isUnseen && m_box)
+        m_box->Select(int(m_openedText.size()), 0);
     m_parts.Tell([&](GridEvents& events) { events.ColEdit(column); });
     return IsOpenIn(column);
 }

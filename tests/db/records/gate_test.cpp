@@ -48,11 +48,11 @@ struct Operation {
 std::vector<Operation> Operations() {
     const QVariant text = u"новое"_s;
     return {
-        {"change", "YNNNN-",
+        {"change", "YNNNNN",
          [=](const Situation& s) {
              SaveRecord(s.table, 1, {{s.field, text}});
          }},
-        {"change by a formula", "YNYNN-",
+        {"change by a formula", "YNYNNN",
          [=](const Situation& s) {
              SaveRecord(s.table, 1, {}, {.automatic = {{s.field, text}}});
          }},

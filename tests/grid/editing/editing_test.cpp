@@ -3,6 +3,9 @@
 #include "db/practice.h"
 #include "grid/table/mygrid.h"
 #include "ui/grid/gridcontrol.h"
+#include "ui/user.h"
+
+#include <QElapsedTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -10,6 +13,8 @@ namespace {
 
 /// A table whose rows are edited where they are shown.
 struct EditedTable : Practice {
+    EditedTable() { colleague.Open(path); }
+
     void Open(const QString& table) {
         grid.SetDbTable(table);
         grid.resize(600, 300);
@@ -24,6 +29,18 @@ struct EditedTable : Practice {
         return rows.SetEditActive(false);
     }
 
+    void TurnHistoryOn() {
+        db.Con().Execute(
+            u"CREATE TABLE tblUpdatesHistory (UpdateTime DATETIME, TableName TEXT(50), FieldName "
+            "TEXT(50), OldValue LONGTEXT, NewValue LONGTEXT, KeyFieldID INTEGER, UserID INTEGER)"_s);
+        db.SetUpdatesHistoryOn(true);
+    }
+    ~EditedTable() override {
+        db.SetUpdatesHistoryOn(false);
+        db.SetPermissions({});
+    }
+
+    Connection colleague;
     MessageLog told;
     MyGrid grid;
     GridControl& rows = grid.MainGrid();
@@ -32,11 +49,7 @@ struct EditedTable : Practice {
 }  // namespace
 
 TEST_F(EditedTable, WritesWhatBelongsToARowWithIt) {
-    db.Con().Execute(
-        u"CREATE TABLE tblUpdatesHistory (ID AutoIncrement CONSTRAINT PrimaryKey PRIMARY KEY, "
-        "UpdateTime DATETIME, TableName TEXT(50), FieldName TEXT(50), OldValue LONGTEXT, NewValue "
-        "LONGTEXT, KeyFieldID INTEGER, UserID INTEGER)"_s);
-    db.SetUpdatesHistoryOn(true);
+    TurnHistoryOn();
     db.UpdateDbSetting(u"tblMain.City.DefaultValue"_s, u"Ржев"_s);
     db.UpdateDbSetting(u"tblMain.Name.Required"_s, u"1"_s);
     Open(u"tblMain"_s);
@@ -57,7 +70,6 @@ TEST_F(EditedTable, WritesWhatBelongsToARowWithIt) {
     EXPECT_TRUE(grid.CommitPending());
     EXPECT_EQ(Value(u"SELECT OldValue FROM tblUpdatesHistory WHERE NewValue = 'Ольга'"_s),
               u"Анна"_s);
-    db.SetUpdatesHistoryOn(false);
 }
 
 TEST_F(EditedTable, KeepsADateWhenSomethingElseIsTyped) {
@@ -105,4 +117,62 @@ TEST_F(EditedTable, ChangesNothingForThoseWhoMayNot) {
     db.SetUser({.id = 1, .name = u"Гость"_s, .role = CDb::guestRole.toString()});
     grid.OpenGrid();
     EXPECT_FALSE(Type(u"Name"_s, u"Нина"_s));
+}
+
+TEST_F(EditedTable, RefusesWhatCodeWritesPastTheRights) {
+    db.Con().Execute(u"INSERT INTO tblMain (Name, City) VALUES ('Анна', 'Ржев')"_s);
+    Set(u"tblMain.City.DefaultValue"_s, u"Тверь"_s);
+    db.SetUser({.id = 7, .role = CDb::userRole.toString()});
+    const PermissionRules cases[] = {
+        {.records = {{u"tblMain"_s, u"Name"_s, u"="_s, u"Анна"_s, Permission::ReadOnly}}},
+        {.fields = {{u"tblMain"_s, u"City"_s, Permission::ReadOnly}}}};
+    for (const PermissionRules& rules : cases) {
+        db.SetPermissions(rules);
+        Open(u"qdfMain"_s);
+        rows.FindColumn(u"City"_s)->SetText(u"Клин"_s);
+        EXPECT_FALSE(grid.CommitPending());
+        rows.DiscardRow();
+    }
+    // The default of a read-only field is not the user's change.
+    ASSERT_TRUE(rows.GoToNewLine());
+    EXPECT_TRUE(Type(u"Name"_s, u"Вера"_s) && grid.CommitPending());
+    EXPECT_EQ(Value(u"SELECT MIN(City) & MAX(City) FROM tblMain"_s), u"РжевТверь"_s);
+}
+
+TEST_F(EditedTable, OverwritesNothingThatItsUserHasNotSeen) {
+    TurnHistoryOn();
+    db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Анна')"_s);
+    Open(u"tblMain"_s);
+    user.Click(CellOf(rows, 0, u"City"_s));
+    colleague.Execute(u"UPDATE tblMain SET City = 'Ржев'"_s);
+    user.Type(u"-2"_s);
+    colleague.Execute(u"UPDATE tblMain SET Born = #1990-03-05#, City = 'Клин'"_s);
+    EXPECT_TRUE(grid.CommitPending());
+    EXPECT_EQ(Value(u"SELECT City & ' ' & Year(Born) FROM tblMain"_s), u"Ржев-2 1990"_s);
+    EXPECT_EQ(Value(u"SELECT COUNT(*) & MAX(OldValue) FROM tblUpdatesHistory"_s), u"1Клин"_s);
+
+    colleague.Execute(u"UPDATE tblMain SET Paid = 1"_s);
+    user.Click(CellOf(rows, 0, u"Paid"_s));
+    EXPECT_EQ(Value(u"SELECT Paid FROM tblMain"_s), true) << "the click was meant to set the tick";
+}
+
+TEST_F(EditedTable, WaitsOnceForALockedDatabase) {
+    db.Con().Execute(u"ALTER TABLE tblUsers ADD COLUMN UserPassword TEXT(255)"_s);
+    Set(u"tblUsers.UserPassword.Unique"_s, u"2"_s);
+    Open(u"tblUsers"_s);
+    rows.SetCol(rows.FindColumn(u"UserPassword"_s)->ColIndex());
+    ASSERT_TRUE(rows.SetEditActive(true));
+    rows.SetEditText(u"тайна"_s);
+
+    colleague.File().Run("BEGIN EXCLUSIVE");
+    QElapsedTimer clock;
+    clock.start();
+    EXPECT_FALSE(grid.CommitPending());
+    EXPECT_LT(clock.elapsed(), 9500);
+    EXPECT_EQ(told.boxes.size() + told.errors.size(), 1);
+
+    colleague.File().Run("ROLLBACK");
+    EXPECT_TRUE(grid.CommitPending());
+    const QString stored = Value(u"SELECT UserPassword FROM tblUsers WHERE ID = 1"_s).toString();
+    EXPECT_TRUE(IsStoredPassword(stored) && PasswordMatches(u"тайна"_s, stored));
 }

@@ -46,6 +46,38 @@ TEST_F(RowsBelow, BelongToTheRecordWhereTheyWereBegun) {
     EXPECT_FALSE(grid.HasPendingEdit());
 }
 
+TEST_F(RowsBelow, AreRefusedUnderARecordThatWasDeletedMeanwhile) {
+    Open(u"qdfMain"_s);
+    Button(u"Add"_s).click();
+    Write(u"Price"_s, u"77"_s);
+    Connection colleague;
+    colleague.Open(path);
+    colleague.Execute(u"DELETE FROM tblMain WHERE ID = 1"_s);
+    EXPECT_FALSE(grid.CommitPending());
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblVisits WHERE Price = 77"_s), 0);
+    Below().DiscardRow();
+}
+
+TEST_F(RowsBelow, SaveALinksOwnFieldAsAChangeOfTheLink) {
+    db.Con().Execute(u"ALTER TABLE tblMain_tblDrugs ADD COLUMN Dose INTEGER"_s);
+    db.Con().Execute(
+        u"CREATE TABLE tblUpdatesHistory (UpdateTime DATETIME, TableName TEXT(50), FieldName "
+        "TEXT(50), OldValue LONGTEXT, NewValue LONGTEXT, KeyFieldID INTEGER, UserID INTEGER)"_s);
+    db.SetUpdatesHistoryOn(true);
+    db.SetUser({.id = 7, .role = CDb::userRole.toString()});
+    db.SetPermissions(
+        {.records = {{u"tblDrugs"_s, u"ID"_s, u">"_s, u"0"_s, Permission::ReadOnly}}});
+    Open(u"qdfMain"_s);
+    grid.SubTablesBelow().Select(u"tblDrugs"_s);
+    EXPECT_TRUE(Button(u"Edit"_s).isEnabled());
+    Write(u"Dose"_s, u"5"_s);
+    EXPECT_TRUE(grid.CommitPending());
+    EXPECT_EQ(Value(u"SELECT SUM(Dose) FROM tblMain_tblDrugs"_s), 5);
+    EXPECT_EQ(Value(u"SELECT TableName & '.' & FieldName FROM tblUpdatesHistory"_s),
+              u"tblMain_tblDrugs.Dose"_s);
+    db.SetUpdatesHistoryOn(false);
+}
+
 TEST_F(RowsBelow, AreReachedByTabFromTheirTabs) {
     Open(u"qdfMain"_s);
     grid.SubTablesBelow().Tabs().setFocus();
