@@ -4,6 +4,7 @@
 #include "db/queries/viewquery.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"
+#include "db/tables/keyfield.h"
 #include "db/users/rights.h"
 #include "sql/sqlname.h"
 #include "util/messages.h"
@@ -42,7 +43,7 @@ void CheckUniqueValue(const TableSettings& settings, const QString& field, const
     if (value.isEmpty() || settings.FieldValue(field, u"Unique"_s) != warns)
         return;
     const QString table = settings.Table();
-    const QString keyField = GetTableFieldNames(table).value(0);
+    const QString keyField = KeyFieldOf(table);
     QString isSame = QuoteName(field) + u" = "_s + ValueToSqlForField(value, table, field);
     if (Values::HasValue(key))
         isSame += u" AND "_s + QuoteName(keyField) + u" <> "_s +

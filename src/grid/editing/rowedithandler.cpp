@@ -5,6 +5,7 @@
 #include "db/records/newrecord.h"
 #include "db/records/uniquevalue.h"
 #include "db/tables/fields.h"
+#include "db/tables/keyfield.h"
 #include "grid/cells/dataerrors.h"
 #include "grid/cells/editmask.h"
 #include "grid/editing/formuladefaults.h"
@@ -107,14 +108,15 @@ void RowEditHandler::BeforeColUpdate(GridColumn& column, const QVariant&, bool& 
 
 void RowEditHandler::AfterColUpdate(GridColumn& column) {
     ShowOtherRecord(column);
-    const std::shared_ptr<Recordset> rows = column.Grid().DataSource();
-    const bool isNew = rows->EditMode() == Recordset::NewRow;
+    if (!m_settings)
+        return;
     // This is only a warning. When the database is locked, the save will say so.
-    if (m_settings)
-        Step([&] {
-            CheckUniqueValue(*m_settings, column.DataField(), Values::ToText(column.Value()),
-                             isNew ? Values::Null() : rows->Fields(0).Value());
-        });
+    Step([&] {
+        const std::shared_ptr<Recordset> rows = column.Grid().DataSource();
+        const int key = rows->FieldIndex(KeyFieldOf(m_settings->Table()));
+        CheckUniqueValue(*m_settings, column.DataField(), Values::ToText(column.Value()),
+                         key < 0 ? Values::Null() : rows->Fields(key).OriginalValue());
+    });
 }
 
 void RowEditHandler::AfterColEdit(GridColumn& column) {
