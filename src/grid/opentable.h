@@ -4,18 +4,18 @@
 #include "db/settings/tablesettings.h"
 #include "db/tables/tableidentity.h"
 
-/// What the panes of a grid know of its table. It stays in its place as long as the grid lives;
-/// `MyGrid` alone changes it, and tells the panes when they have to look again.
+/// The state of a grid's table that its panes share. It lives as long as the grid, so panes may
+/// keep a reference. Only `MyGrid` changes it, and then tells the panes to update.
 struct OpenTable {
     TableIdentity identity{.name = QStringLiteral("qdfMain")};
-    /// Read once when it opens; without a table while it is closed.
+    /// Read once when the table opens, and empty while it is closed.
     TableSettings settings;
-    /// What the rows on screen were read with.
+    /// The table's own query as it was last run. A typed query does not replace it.
     ViewQuery query;
     QString caption;
-    /// The grid is there to choose a record from.
+    /// True when the grid is a pick list.
     bool chooseMode = false;
 
-    /// Opened, whether its rows could be read or not.
+    /// Returns true once the table is opened, even if its rows could not be read.
     bool IsOpen() const { return !settings.Table().isEmpty(); }
 };

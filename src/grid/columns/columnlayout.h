@@ -9,20 +9,20 @@
 
 class GridControl;
 
-// What is stored of the columns of a grid. Names of fields may hold blanks. Older texts tell a
-// column by its index, so `columns` are the fields of the grid by theirs.
+// The text formats of a grid's stored layout. Field names may contain blanks. Older texts name a
+// column by its index, so the readers take the grid's `FieldsByIndex` as `columns`.
 
 QStringList FieldsByIndex(const GridControl& grid);
 
-/// A number for each column, be it a width, a flag or a kind: "ID=430 Phone=2080".
+/// One number for each column, such as its width or its visibility: "ID=430 Phone=2080".
 class ColumnNumbers {
 public:
-    /// Older: "430 2080".
+    /// Also reads the older format without names: "430 2080".
     static ColumnNumbers FromText(const QString& text, const QStringList& columns = {});
     QString ToText() const;
 
     void Add(const QString& field, int number) { m_numbers.Add(field, number); }
-    /// Nothing when the field isn't among them.
+    /// Returns no value for a field that is not listed.
     std::optional<int> Of(const QString& field) const;
     bool IsEmpty() const { return m_numbers.Count() == 0; }
     auto begin() const { return m_numbers.begin(); }
@@ -32,14 +32,16 @@ private:
     KeyedList<int> m_numbers{Qt::CaseSensitive};
 };
 
-/// Where the columns stand, hidden ones too: "Phone=1 ID=2".
+/// The order of all columns, including hidden ones: "Phone=1 ID=2".
 struct ColumnOrder {
     QStringList fields;  ///< from left to right
 
-    /// Older: the place of each column from 0, "1 0", or the columns in their order, "Phone ID".
+    /// Also reads two older formats: each column's position from 0 ("1 0"), and the fields from
+    /// left to right ("Phone ID").
     static ColumnOrder FromText(const QString& text, const QStringList& columns);
     QString ToText() const;
 
-    /// Columns that are not named come last, but the key then first.
+    /// Moves the grid's columns. An unlisted column goes to the end, except the key, which goes
+    /// first.
     void ApplyTo(GridControl& grid) const;
 };

@@ -5,34 +5,35 @@
 class GridColumn;
 class GridControl;
 
-/// By its field alone: `GridControl::FindColumn` also finds another one whose caption is the name
-/// of a field that is gone.
+/// Returns the column of a field, or null. Unlike `GridControl::FindColumn`, it never matches a
+/// caption.
 GridColumn* FindFieldColumn(const GridControl& grid, const QString& dataField);
 
-// Columns as the user sees them: from left to right, hidden ones left out.
+// These go through the visible columns from left to right.
 
-/// The first of all when every column is hidden.
+/// Returns column 0 when all columns are hidden.
 GridColumn& GetFirstVisibleColumn(const GridControl& grid);
-/// One that shows texts as they are, without a format or a list: what a quick search looks through.
-/// The first of all when there is none.
+/// Returns the first column without a format or a value list, which the quick search uses. Returns
+/// column 0 when there is none.
 GridColumn& GetFirstPlainColumn(const GridControl& grid);
 
-/// The user can type into it; a tick is not typed.
+/// Returns whether the user can type into the column. A check box does not count.
 bool IsColumnEditable(const GridColumn& column);
-/// Where a new row begins. Where all columns are locked, the first one that would else be typed
-/// into; -1 when there is none.
+/// Returns the column in which typing a new row starts, or -1. When all columns are locked, the
+/// locks are ignored.
 int GetFirstEditableColumnIndex(const GridControl& grid);
 
-/// Twips.
+/// Returns the sum of their widths in twips.
 int GetVisibleColumnsWidth(const GridControl& grid);
 
+/// Says how `GetColumnListText` lists the columns.
 struct ColumnsText {
-    /// "DataField" or "Caption".
+    /// The property to list: "DataField" or "Caption".
     QString property;
     QString delim;
-    /// As on screen, not in the order of the fields.
+    /// Lists the columns in their order on screen instead of the order of the fields.
     bool byOrder = false;
-    /// A yes/no property: "Visible" adds "|1" or "|0".
+    /// A Boolean property, such as "Visible", that is appended to each item as "|1" or "|0".
     QString addProperty = {};
     bool onlyVisible = false;
 };

@@ -5,16 +5,16 @@
 class GridColumn;
 class GridControl;
 
-/// Shows or hides a column for the user. What he may not see stays hidden.
+/// Shows or hides a column. One that the user may not see stays hidden.
 void SetColumnVisible(GridColumn& column, bool visible);
-/// What the user may not see, as `SetColumnPermission` has found.
+/// Returns whether `SetColumnPermission` has found that the user may not see the column.
 bool IsColumnForbidden(const GridColumn& column);
-/// Applies the signed-in user's permission: "NO" hides the column whatever is wanted, "RO" locks
-/// it.
+/// Applies the signed-in user's permission to a field's column: "NO" hides it regardless of
+/// `visible`, and "RO" locks it.
 void SetColumnPermission(GridControl& grid, const QString& field, bool visible);
 
-/// A grid that has no columns yet shows one blank column across its whole width.
+/// Makes a grid without rows show one blank column across its whole width.
 void PrepareUnboundGrid(GridControl& grid);
-/// A text at the right edge takes what room there is; numbers, dates and lists don't.
-/// `showFirstColumn`: scrolls back to it.
+/// Stretches the last visible column to the right edge if it holds free text. With
+/// `showFirstColumn` the grid also scrolls back to its first column.
 void SetExtendRightColumn(GridControl& grid, bool showFirstColumn);

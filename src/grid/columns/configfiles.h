@@ -2,8 +2,8 @@
 
 #include <QString>
 
-// Files in which users keep the set-up of a grid to load it again. Menus offer the last ones.
+// Users save parts of a grid's set-up in files, and menus offer the most recent of these.
 
-/// The last five of a kind, the newest first. `key`: the table and the kind, as
-/// "tblMain.LastTreeConfigs".
+/// Puts a file first in a list of the five most recent ones, kept on this machine. `key` names the
+/// table and the kind of file: "tblMain.LastTreeConfigs".
 void AddRecentConfigFile(const QString& key, const QString& path);

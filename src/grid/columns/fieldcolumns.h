@@ -3,14 +3,12 @@
 class GridControl;
 class TableSettings;
 
-/// As it is set for the table, and the lines of its headings.
+/// Applies the table's font and its number of heading lines.
 void LoadGridFont(GridControl& grid, const TableSettings& settings);
 
-/// Gives the columns of an open grid the looks and rules of their fields, and lays them out as the
-/// user has left them. What he may not see is hidden. The grid's table must be set. Nothing is
-/// written.
-///
-/// What else editors need of a field stands in the column's tags: "Required", "Confidential",
-/// "MultipleCheck", "WrapText" ("1" or "0"), "DefaultValue", "Format", "EditMask", "Description",
-/// "LinkButton", and of a calculated field "Formula".
+/// Sets up the columns of an open grid from the properties of their fields, the user's stored
+/// layout and his permissions. The grid's table must be set. Writes nothing to the database.
+/// Editors find further properties in a column's tags: "Required", "Confidential", "MultipleCheck"
+/// and "WrapText" ("1" or "0"), "DefaultValue", "Format", "EditMask", "Description", "LinkButton"
+/// and "Formula".
 void LoadGridSettings(GridControl& grid, const TableSettings& settings);

@@ -6,7 +6,7 @@ class GridControl;
 class GridColumn;
 struct TableIdentity;
 
-/// A grid as texts see it that name fields of the current record.
+/// Gives formulas and other texts with field references access to the current record of a grid.
 class GridRecordView : public RecordView {
 public:
     GridRecordView(const TableIdentity& table, GridControl& grid) : m_table(table), m_grid(grid) {}

@@ -4,41 +4,44 @@
 
 class GridControl;
 
-// How a user has left the columns of a grid: their widths, order and visibility, which of them
-// merge, and the height of the rows. Each value is one setting, in the database or, for the lists
-// of dialogs, on this machine.
+// Loads and saves a user's layout of a grid: the widths, order, visibility and merging of the
+// columns, and the row height. Each is one setting, in the database or, for the lists of dialogs,
+// on this machine.
 //
-// A layout that is as it was loaded is not stored: who changes nothing goes on seeing the
-// administrator's, and a second window on the same table leaves the first one's changes alone.
+// An unchanged layout is not saved. So a user who changes nothing keeps following the
+// administrator's layout, and a second window does not overwrite the changes made in the first.
 
-/// "12.tblMain.GridColWidth"; a user of 0 is the signed-in one. Empty when the grid keeps nothing.
+/// Returns a name such as "12.tblMain.GridColWidth", or an empty text for a grid whose layout is
+/// not stored. A `userId` of 0 means the signed-in user.
 QString GetGridSettingName(const GridControl& grid, const QString& key, int userId = 0);
 
+/// Says where a layout is stored.
 struct LayoutPlace {
-    /// Empty: `GetGridSettingName`.
+    /// The name of the setting. Empty means `GetGridSettingName`.
     QString name = {};
-    /// The layout when none is stored. Loaded without a name, it is applied as it is.
+    /// The layout to use when none is stored. If `name` is empty, loading applies it without
+    /// reading a setting.
     QString defaultText = {};
-    /// On this machine.
+    /// Stores the layout on this machine instead of in the database.
     bool registry = false;
 };
 
-// False when it could not be written. What there is no need to store is no failure.
+// These return false only when a layout had to be saved and the write failed.
 
 bool SaveGridColWidths(GridControl& grid, const LayoutPlace& place = {});
 bool SaveGridColOrder(GridControl& grid);
 bool SaveGridColVisible(GridControl& grid, const LayoutPlace& place = {});
-/// `defaultText`: the height that the grid is loaded with when none is stored, if it isn't 225.
+/// A height equal to `place.defaultText`, or to 225 when that is empty, needs no setting.
 bool SaveGridRowHeight(GridControl& grid, const LayoutPlace& place = {});
 
-/// False when there was no layout.
+/// Returns false when there are no widths to apply.
 bool LoadGridColWidths(GridControl& grid, const LayoutPlace& place = {});
 void LoadGridColOrder(GridControl& grid, const LayoutPlace& place = {});
-/// What the user may not see stays hidden.
+/// Also applies the user's field permissions.
 void LoadGridColVisible(GridControl& grid, const LayoutPlace& place = {});
 void LoadGridColMerge(GridControl& grid, const LayoutPlace& place = {});
-/// Equal neighbours become one cell in the columns for which the user wants it, while they are
-/// sorted.
+/// Applies the user's stored choice of columns in which equal neighbouring cells are merged while
+/// the column is sorted.
 void ApplyColumnMerge(GridControl& grid, const QString& table);
-/// The height it has now.
+/// Returns the row height that the grid has afterwards.
 int LoadGridRowHeight(GridControl& grid, const LayoutPlace& place = {}, int defaultHeight = 225);

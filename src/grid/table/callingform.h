@@ -14,37 +14,40 @@ struct FieldBox {
     int type = 0;  ///< ADO type
     QVariant value = {};
     bool enabled = true;
-    /// Of a calculated field that shows another table's text: the field that links to the record.
+    /// For a box that shows another table's field, the field that holds the other record's key.
     QString foreignKey = {};
 };
 
-/// The record form from which a pick list was opened. The choice may fill more than one of its
-/// boxes.
+/// The record form that opened a pick list. A choice may fill several of its boxes.
 class CallingForm {
 public:
     virtual ~CallingForm() = default;
 
     virtual QString DbTable() const = 0;
-    /// In tab order.
+    /// Returns the boxes in tab order.
     virtual QList<FieldBox> Boxes() const = 0;
     /// Types a text into a box, so that the user sees what changes.
     virtual void Fill(const QString& dataField, const QString& text) = 0;
-    /// Saved with the record, though no box shows the field. The last key counts.
+    /// Sets a key field that no box shows, to be saved with the record. A later call replaces the
+    /// key.
     virtual void SetForeignKey(const QString& field, const QString& key) = 0;
 };
 
-/// What the chosen record has under a caption; nothing when there is no such column.
+/// Returns the chosen record's text in the column with this caption, or no value without such a
+/// column.
 using ChosenText = std::function<std::optional<QString>(const QString& caption)>;
 
-/// A box that bears the caption of a column of the chosen record, and holds something else.
+/// A box that has the same caption as a column of the chosen record, but a different value.
 struct Namesake {
     FieldBox box;
     QString text;
-    bool overwrites = false;  ///< what the user may want to keep
+    bool overwrites = false;  ///< The box holds a value that the user may want to keep.
 };
-/// Fields that show the chosen record itself, and those behind the box that it was chosen for.
+/// Returns the namesakes among the boxes that show fields of the chosen record and the boxes that
+/// follow `chosenFor` in tab order.
 QList<Namesake> FindNamesakes(const QList<FieldBox>& boxes, const QString& chosenFor,
                               const ChosenText& textOf);
 
-/// Fills them in, and asks before it overwrites, unless the user wants to be asked no more.
+/// Fills in the namesakes. Asks before it overwrites a value, unless the user has switched that
+/// question off.
 void CopyNamesakes(CallingForm& form, const QString& chosenFor, const ChosenText& textOf);

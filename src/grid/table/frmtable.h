@@ -5,33 +5,33 @@
 class CallingForm;
 class MyGrid;
 
-/// What a table window shows and, of a pick list, what is chosen and for whom.
+/// The options of a table window. The members from `returnField` on apply to pick lists.
 struct TableWindow {
     QString dbTable = {};
-    /// Finds the table when the name doesn't.
+    /// Used to find the table when `dbTable` names none.
     QString tableCaption = {};
-    /// Filter rows to begin with; see `FilterRow`.
+    /// The filter rows to start with; see `FilterRow`.
     QString filtersFullString = {};
-    /// The user should see the last column, which was just added.
+    /// Scrolls to the last column, to show a field that was just added.
     bool moveRightDown = false;
-    /// Comes back when the window is closed.
+    /// `OpenTableWindow` returns only when the window is closed.
     bool modal = false;
 
-    /// The field whose value is returned. Empty: by the type of the field that it is chosen for.
+    /// The field whose value is returned. When empty, it is picked by `returnFieldType`.
     QString returnField = {};
     int returnFieldType = 0;  ///< ADO type
-    /// Between several values, those that the control holds already among them. Empty: it takes
-    /// one.
+    /// Separates several chosen values from each other and from the control's text. When empty,
+    /// only one record can be chosen.
     QString multiselectDelimiter = {};
     QWidget* controlForChosen = nullptr;
     CallingForm* callingForm = nullptr;
-    /// The form's field that links to the chosen record, and what it takes from there.
+    /// The form's field that receives the chosen record's `otherTableKey`.
     QString foreignKey = {};
     QString otherTableKey = {};
 };
 
-/// A table or view in a window of its own, as often as the user likes. As a pick list it is hidden
-/// when he has chosen, and unloaded when he closes it without a choice.
+/// Shows a table or view in a window of its own; several may be open. A pick list hides itself when
+/// the user has chosen, and is unloaded when he closes it without a choice.
 class frmTable : public AppWindow {
     Q_OBJECT
 
@@ -53,8 +53,8 @@ private:
     MyGrid* const mgrdMain;
 };
 
-/// Nothing when there is no such table, and when the window was modal and is closed.
+/// Returns the window, or null when there is no such table or the window was modal.
 frmTable* OpenTableWindow(const TableWindow& options);
-/// Lets the user choose one record of the table, or several. Empty when he chose none; nothing has
-/// changed then.
+/// Lets the user choose one or several records and returns their values. When he chooses none, it
+/// returns an empty text and changes nothing.
 QString ChooseFromTable(const TableWindow& options);

@@ -17,23 +17,25 @@ class SubTablesPane;
 class TreePane;
 
 struct GridReload {
-    /// "Обновление..." names the table too, where it isn't the main one.
+    /// Shown in the status line during the reload. "Обновление..." is extended with the table's
+    /// caption, except for the main table.
     QString statusText = {};
-    /// The same record stays the current one.
+    /// Keeps the current record current.
     bool keepPoz = false;
     bool refreshTree = false;
+    /// The key of a record to make current, or 0.
     int goToId = 0;
 };
 
-/// One table or view on screen: its rows in a grid, and beside them whatever the user has switched
-/// on. Named "mgrdMain" on the first main tab and in table windows, "mgrd" and the tab's number on
-/// the others.
+/// Shows one table or view: its rows in a grid, and the panes that the user has switched on. It is
+/// named "mgrdMain" on the first main tab and in table windows, and "mgrd" with the tab's number on
+/// the other tabs.
 ///
-/// A host sets `DbTable` and opens it. Closing saves the layout and keeps the table's name, so it
-/// can be opened again. What fails while it opens is told in it or skipped; a pending row is never
-/// dropped without a word.
+/// A host sets `DbTable` and calls `OpenGrid`. Closing saves the layout and keeps the table's name,
+/// so it can be opened again. Errors while opening are shown above the rows, and a pending row is
+/// never dropped without a message.
 ///
-/// Sizes are twips.
+/// Sizes are in twips.
 class MyGrid : public QWidget, public KeyPreview {
     Q_OBJECT
 
@@ -43,53 +45,54 @@ public:
 
     // The table.
 
-    /// "qdfMain" until another is set. Shown by the next `OpenGrid`.
+    /// The table that the next `OpenGrid` shows; "qdfMain" by default.
     QString DbTable() const;
     void SetDbTable(const QString& table);
-    /// The table under a view; of a table its own name. Known while it is open.
+    /// Returns the table under a view, or a table's own name. Empty while the grid is closed.
     QString BaseDbTable() const;
-    /// "TABLE" or "VIEW".
+    /// Returns "TABLE" or "VIEW".
     QString TableType() const;
     QString ViewSql() const;
-    /// Shown above the rows. Opening reads it anew.
+    /// The caption above the rows. Opening resets it from the settings.
     QString TableCaption() const;
     void SetTableCaption(const QString& caption);
     QString TableTypeCaption() const;
     void SetTableTypeCaption(const QString& caption);
     QString TableDescription() const;
     void SetTableDescription(const QString& description);
-    /// All that its panes know of it.
+    /// Returns the state that the panes share.
     const OpenTable& Table() const;
-    /// The settings of the table, and after they were changed elsewhere.
+    /// Returns the table's settings as they were last read. `RefreshSettings` reads them again.
     const SettingsList& Settings() const;
     void RefreshSettings();
 
     // Opening and closing.
 
-    /// With the given filter rows in place of those that the user left, which stay stored.
+    /// Reads the table's settings and rows. Given filter rows are shown in place of the user's
+    /// stored ones and do not overwrite them.
     void OpenGrid(const QString& filtersFullString = {});
-    /// Writes a pending row first; when that is refused, it tells that the row is lost.
+    /// Saves a pending row first, and shows a warning when that fails and the row is lost.
     void CloseGrid();
     bool IsClosed() const;
-    /// Off while it is closed.
+    /// Returns false while the grid is closed.
     bool Enable() const;
     void SetEnable(bool enable);
-    /// The grid is there to choose a record from.
+    /// Returns whether the grid is a pick list.
     bool ChooseMode() const;
     void SetChooseMode(bool on);
-    /// Takes the current record: the window is hidden, its caller reads it.
+    /// Accepts the current record by hiding the window; the caller then reads the record.
     void Choose();
     void SaveGridSettings();
 
-    /// False when nothing was reloaded, because a pending row could not be written or the rows not
-    /// be read: the reason was shown.
+    /// Reads the rows again. Returns false when a pending row could not be saved or the rows could
+    /// not be read; the reason has then been shown.
     bool Refresh(const GridReload& reload = {});
-    /// What follows the current record follows it again.
+    /// Updates the buttons, captions and panes for the current record.
     void RowColChange();
-    /// Writes what is typed in it and its panes. False: it was refused, the reason was shown, and
-    /// the row stays in edit; whatever wanted to go on must stop.
+    /// Saves what is being typed in the grid and its panes. Returns false when that is refused: the
+    /// reason has been shown, the row stays in edit, and the caller must stop.
     bool CommitPending();
-    /// A cell is open, or a row is changed and not yet written, here or in a sub-table.
+    /// Returns whether a cell is open or a changed row is unsaved, here or in a pane.
     bool HasPendingEdit() const;
 
     // Its records.
@@ -97,11 +100,11 @@ public:
     std::shared_ptr<Recordset> MainRecordset() const;
     GridControl& MainGrid() const;
     QToolBar& MainToolbar() const;
-    /// Of the rows that the filters leave.
+    /// Returns the number of rows that pass the filters.
     int RecordCount() const;
-    /// All rows of the table, as it last counted them.
+    /// Returns the number of all rows of the table at the last count.
     int TotalCount() const;
-    /// From 1; 0 without a current record.
+    /// Returns the position of the current record from 1, or 0 without one.
     int AbsolutePozition() const;
     void MoveFirst();
     void MovePrevious();
@@ -114,40 +117,43 @@ public:
     bool ShowsOwnRecords() const;
     /// Returns true while a typed query shows rows that the user may only look at.
     bool IsReadOnlyQuery() const;
-    /// Of the current record; 0 without one.
+    /// Returns the key of the current record, or 0 without one.
     qint64 KeyFieldValue() const;
     int KeyFieldType() const;
-    /// False when there is no such record; the current one stays then.
+    /// Goes to the first record with this key. Returns false and stays when there is none.
     bool GoToRecord(const QString& keyFieldValue);
-    /// Its rows can be edited.
+    /// Returns whether the rows can be written through the query that read them.
     bool RecordsetUpdatable() const;
+    /// Decides whether rows can be added and changed in place, and updates the buttons and the type
+    /// caption.
     void SetAllowAddNewAndUpdatable();
-    /// They are edited in a form, not in place. As the table is set up, or until it is opened anew.
+    /// Returns whether records are edited in a form instead of in place. A value that is set holds
+    /// until the table is opened again.
     bool EditInForm() const;
     void SetEditInForm(bool on);
 
     // Its columns and their sort.
 
     QString GetColumnsFullString(const ColumnsText& wanted);
-    /// Fields of the recordset in their order, pictures too.
+    /// Returns the names or captions of the recordset's fields in their order, including pictures.
     QString GetFieldsLine(bool captions, const QString& delim) const;
     void SetColsVisibleAndOrderByFullString(const QString& fullString, const QString& delim);
-    /// Of the main grid, or of a sub-table without its count.
+    /// Returns the caption of the main grid, or of a sub-table without its row count.
     QString GetGridCaption(const GridControl& grid) const;
-    /// Sorts and remembers it. A sort that is there already does nothing.
+    /// Sorts the rows and stores the sort. Does nothing when they are sorted that way already.
     void DoSort(GridControl& grid, const QString& gridSort);
     void UpdateGridSort(GridControl& grid, const QString& sort);
-    /// Without the word.
+    /// Returns the condition of the table's query, without the word WHERE.
     QString GetWhere();
     QString GetViewSql();
 
-    // What is set for the table.
+    // The table's settings.
 
     QString ColorizeRools() const;
     void SetColorizeRools(const QString& rules);
     QString Totals() const;
     void SetTotals(const QString& totals);
-    /// Of the main grid or a sub-table: "Price=12 500~..."
+    /// Returns the totals of the main grid or a sub-table: "Price=12 500~...".
     QString GetTotalsLine(GridControl& grid, const QString& gridSql = {}) const;
     QString TreeLevels() const;
     void SetTreeLevels(const QString& levels);
@@ -172,14 +178,14 @@ public:
     void SetFilterBarHeight(int height);
     bool FilterButtonsVisible() const;
     void SetFilterButtonsVisible(bool visible);
-    /// The text of the query stands in place of the filters, and is what a reload asks.
+    /// Returns whether the SQL box is shown in place of the filters. A reload then runs its text.
     bool SqlVisible() const;
     void SetSqlVisible(bool visible);
     FilterBar& Filters() const;
     int FiltersCount() const;
     int ActiveFilters() const;
     QString FiltersFullString() const;
-    /// Shown by the next reload.
+    /// Replaces the filter rows; the next reload applies them.
     void SetFiltersFullString(const QString& text);
     bool GridTipVisible() const;
     void SetGridTipVisible(bool visible);
@@ -195,7 +201,7 @@ public:
     void SetRightPanelWidth(int width);
     int PicturesTabWidth() const;
     void SetPicturesTabWidth(int width);
-    /// The file that the picture of the current record was written to.
+    /// Writes a picture of the current record to a temporary file and returns its path.
     QString PictureCurrentFile(const QString& field) const;
     void ClosePictures();
     bool AllowGrouping() const;
@@ -203,29 +209,30 @@ public:
     /// Lays the panes out again.
     void Resize();
 
-    // The tables below the rows.
+    // Its sub-tables.
 
-    /// Their definitions; empty without one.
+    /// Returns the definitions of the sub-tables, or an empty text when there are none.
     QString SubTables() const;
     void SetSubTables(const QString& definitions);
     int SubTablesHeight() const;
     void SetSubTablesHeight(int height);
     SubTablesPane& SubTablesBelow() const;
     QList<GridControl*> SubGrids() const;
-    /// Of the selected tab; nothing when there is none.
+    /// Returns the grid of the selected tab, or null.
     GridControl* GetCurrentSubGrid() const;
     void CloseSubTables(const QString& pattern);
     /// Reads the rows of the selected tab anew.
     void RquerySub();
 
-    /// Of the control inside that has the focus.
+    /// Returns the name of the focused control, or an empty text when the focus is outside the
+    /// grid.
     QString ActiveControlName() const;
     QWidget* ParentForm() const;
-    /// The number of its main tab; 0 elsewhere.
+    /// Returns the number of the main tab that holds the grid, or 0 in another window.
     int MainTab() const;
 
-    /// What texts that name fields of the current record read from: the main grid, then the
-    /// sub-tables.
+    /// Returns the views in which field references are looked up: the main grid, then the sub-
+    /// tables.
     QList<RecordView*> Views() const;
 
 protected:

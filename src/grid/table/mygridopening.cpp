@@ -168,7 +168,7 @@ void MyGrid::Private::ForgetTable() {
     updatable.reset();
     typed.reset();
     total = 0;
-    restWaits = false;
+    loadAfterFirstPaint = false;
     state = {};
     Arrange();
 }

@@ -130,7 +130,7 @@ void MyGrid::SetFilterBarVisible(bool visible) {
     d->Change(&PaneState::filterBar, visible);
     d->table.settings.SaveUserValue(u"FilterBarVisible"_s, visible ? u"1"_s : u"0"_s,
                                     {d->FilterBarDefault(), true});
-    d->ShowPlace();
+    d->ShowPosition();
 }
 
 int MyGrid::FilterBarHeight() const {

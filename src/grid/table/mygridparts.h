@@ -24,7 +24,7 @@
 #include <QLineEdit>
 #include <QToolBar>
 
-/// What a `MyGrid` is made of, and what it answers its rows.
+/// Holds the controls and the state of a `MyGrid`, and handles the events of its main grid.
 struct MyGrid::Private : TableRows {
     explicit Private(MyGrid& grid);
 
@@ -39,26 +39,26 @@ struct MyGrid::Private : TableRows {
     // Reading the rows (mygridreload.cpp).
 
     bool ReadTable(const GridReload& reload);
-    bool ShowRest(const GridReload& reload);
+    bool LoadTotalsAndTree(const GridReload& reload);
     void PaintRows();
     bool FindTable();
     ViewQuery QueryNow();
     Sort UsableSort() const;
     std::optional<TypedQuery> QueryInSqlBox();
     std::shared_ptr<Recordset> ReadRows();
-    std::shared_ptr<Recordset> ReadWithoutWhatFails(const CurrentError& error);
+    std::shared_ptr<Recordset> RetryWithoutSortAndFilters(const CurrentError& error);
     void ShowRows(std::shared_ptr<Recordset> rows, const std::optional<TypedQuery>& query);
     void FollowTypedQuery();
-    void ShowFirst();
+    void PrepareFirstPaint();
     void SetUpColumns();
     void GoToPlace(const GridReload& reload, const QVariant& place, int line);
     bool GoToNewRecord(int id);
     void ShowError(const DbError& error);
 
-    // What follows the rows and the current one (mygridrows.cpp).
+    // Captions, buttons and panes that depend on the current record (mygridrows.cpp).
 
     void Count();
-    void ShowPlace();
+    void ShowPosition();
     CaptionRow::Count CountText() const;
     void ShowTotals();
     void FollowRecord();
@@ -95,7 +95,7 @@ struct MyGrid::Private : TableRows {
     MyGrid& owner;
     OpenTable table;
 
-    // As the table's settings have them.
+    // Read from the table's settings when it opens.
     QString colorizeRools;
     QString totals;
     QString conditionalVisibility;
@@ -109,11 +109,11 @@ struct MyGrid::Private : TableRows {
     bool reading = false;
     /// The query that the rows on screen were read with, when the user has typed it.
     std::optional<TypedQuery> typed;
-    /// Until the window is painted with its rows.
-    bool restWaits = false;
-    /// The panes show what belongs to the current record since the rows were read.
-    bool panesFollow = false;
-    /// Others have closed the sub-tables to change tables: they are read anew with the next record.
+    /// At start-up, the count, the totals and the tree are loaded after the rows are first painted.
+    bool loadAfterFirstPaint = false;
+    /// True once the panes have been updated for the current record after a reload.
+    bool panesAreCurrent = false;
+    /// The sub-tables were closed for a change of structure, and reopen with the next record.
     bool subTablesClosed = false;
 
     QToolBar* tbrMain = Named<QToolBar>("tbrMain");

@@ -61,15 +61,15 @@ bool MyGrid::Refresh(const GridReload& reload) {
     if (!ChooseMode())
         d->filters->Save();
     // The start shows its window only when the rows are there.
-    d->restWaits = Host::Installed().IsStarting() && !isVisible();
-    if (d->restWaits)
+    d->loadAfterFirstPaint = Host::Installed().IsStarting() && !isVisible();
+    if (d->loadAfterFirstPaint)
         return true;
     d->PaintRows();
-    return d->ShowRest(reload);
+    return d->LoadTotalsAndTree(reload);
 }
 
 /// What may take long comes when the rows are on screen already.
-bool MyGrid::Private::ShowRest(const GridReload& reload) {
+bool MyGrid::Private::LoadTotalsAndTree(const GridReload& reload) {
     Count();
     // Behind the last status, or nobody could read what is wrong with a formula.
     ShowTotals();
@@ -87,12 +87,12 @@ void MyGrid::Private::PaintRows() {
 
 void MyGrid::paintEvent(QPaintEvent* event) {
     QWidget::paintEvent(event);
-    if (!std::exchange(d->restWaits, false))
+    if (!std::exchange(d->loadAfterFirstPaint, false))
         return;
     // Its panes are painted after it.
     const auto show = [this] {
         if (!IsClosed())
-            d->ShowRest({.refreshTree = true});
+            d->LoadTotalsAndTree({.refreshTree = true});
     };
     QMetaObject::invokeMethod(this, show, Qt::QueuedConnection);
 }
@@ -119,11 +119,11 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
         const std::shared_ptr<Recordset> rows = query ? query->Open() : ReadRows();
         if (!table.IsOpen())
             return false;
-        panesFollow = false;
+        panesAreCurrent = false;
         const HoldEvents hold(*grdMain);
         ShowRows(rows, query);
         if (first)
-            ShowFirst();
+            PrepareFirstPaint();
         else
             GoToPlace(reload, place, line);
         if (const QString problem = GetRecordRulesProblem(table.identity.name); !problem.isEmpty())
@@ -133,7 +133,7 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
         return false;
     }
     // The current record may be the same, and what belongs to it another.
-    if (!panesFollow)
+    if (!panesAreCurrent)
         FollowRecord();
     return reload.goToId == 0 || GoToNewRecord(reload.goToId);
 }
@@ -209,10 +209,10 @@ std::shared_ptr<Recordset> MyGrid::Private::ReadRows() {
         filters->MarkApplied();
         return rows;
     }
-    return ReadWithoutWhatFails(CurrentError::Last());
+    return RetryWithoutSortAndFilters(CurrentError::Last());
 }
 
-std::shared_ptr<Recordset> MyGrid::Private::ReadWithoutWhatFails(const CurrentError& error) {
+std::shared_ptr<Recordset> MyGrid::Private::RetryWithoutSortAndFilters(const CurrentError& error) {
     const CurrentError first = error;
     // While others write, nothing is wrong with the query.
     const bool isFault = first.kind != DbError::Kind::Locked;
@@ -262,7 +262,7 @@ void MyGrid::Private::FollowTypedQuery() {
 }
 
 /// What the rows are shown with has its place before they are painted.
-void MyGrid::Private::ShowFirst() {
+void MyGrid::Private::PrepareFirstPaint() {
     owner.SetAllowAddNewAndUpdatable();
     Arrange();
     ReserveTotals(*grdMain, TotalsFromText(totals), view);

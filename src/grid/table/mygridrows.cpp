@@ -47,7 +47,7 @@ void MyGrid::Private::AfterColUpdate(GridColumn& column) {
 }
 
 void MyGrid::Private::FollowRecord() {
-    panesFollow = true;
+    panesAreCurrent = true;
     if (std::exchange(subTablesClosed, false) && !table.chooseMode) {
         CDb& db = CDb::Instance();
         subTables->SetDefinitions(db.GetSubTables(db.UserID(), table.identity.name));
@@ -60,7 +60,7 @@ void MyGrid::Private::FollowRecord() {
     if (state.rightPanel)
         rightPanel->ShowRecord();
     if (grdMain->GetAddState() == GridControl::NotAdding)
-        ShowPlace();
+        ShowPosition();
 }
 
 /// Returns whether the user's toolbar, his role and a typed query all leave him the button. The
@@ -113,10 +113,10 @@ void MyGrid::Private::Count() {
     total = owner.ShowsOwnRecords()
                 ? CDb::Instance().CountTotal(table.identity.name).value_or(shown)
                 : shown;
-    ShowPlace();
+    ShowPosition();
 }
 
-void MyGrid::Private::ShowPlace() {
+void MyGrid::Private::ShowPosition() {
     if (view.Rows())
         captions->SetCount(CountText());
 }

@@ -5,6 +5,6 @@
 class MyGrid;
 struct TableWindow;
 
-/// Hands the chosen record of a pick list to whom it was chosen for: its value to the control, its
-/// key and its namesake fields to the form. Gives back the value.
+/// Writes the value chosen in a pick list into `controlForChosen`, and the record's key and
+/// namesake fields into `callingForm`. Returns the value.
 QString TakeChoice(const MyGrid& pickList, const TableWindow& options);

@@ -5,7 +5,7 @@
 
 #include <vector>
 
-/// One button of a toolbar as users store it.
+/// One button of a stored toolbar.
 struct ToolbarButtonRecord {
     QString key;
     QString caption = {};
@@ -17,34 +17,36 @@ struct ToolbarButtonRecord {
     QString parameter = {};
     QString hotKey = {};  ///< "Ctrl+Shift+D"
 
-    /// Its fields are divided by "|".
+    /// Reads the members in their order, separated by "|".
     static ToolbarButtonRecord FromText(const QString& text);
     QString ToText() const;
 };
 using ToolbarText = std::vector<ToolbarButtonRecord>;
 
-/// Divided by "~", in older texts by line ends.
+/// Reads buttons that are separated by "~" or, in older texts, by line ends.
 ToolbarText ToolbarFromText(const QString& text);
 QString ToolbarToText(const ToolbarText& buttons);
 
-// The tags of a button hold what is stored of it, under the names of the fields: "Visible" is what
-// the user wants shown. How it looks follows from them; a button that can't run is hidden.
+// A button keeps its stored record in its tags, so hiding or disabling it for the moment does not
+// change what is stored. A button whose command the program lacks is hidden.
 
 /// Returns whether the program has the command of a button.
 using CanRunButton = bool (*)(const QAction& button);
 
-/// The buttons that every grid begins with.
+/// Adds the built-in buttons to an empty toolbar.
 void AddGridButtons(QToolBar& toolbar, CanRunButton canRun);
-/// As it was designed: without the users' own buttons.
+/// Restores the defaults of the built-in buttons and removes the user's own ones.
 void ResetToolbarButtons(QToolBar& toolbar, CanRunButton canRun);
-/// As the signed-in user has left it for the table. Gives the stored text; empty when there was
-/// none.
+/// Applies the toolbar that is stored for the signed-in user and the table. Returns the stored
+/// text, or an empty text when there is none or it is damaged.
 QString BuildToolbar(QToolBar& toolbar, const QString& table, CanRunButton canRun);
-/// The toolbar as it stands.
+/// Returns the text under which the toolbar would be stored.
 QString BuildToolbarFullString(const QToolBar& toolbar);
-/// 0 no captions, 1 below the pictures, 2 beside them.
+/// Stores a user's toolbar for a table and returns false when that fails. `captions` is 0 for no
+/// captions, 1 for captions below the pictures and 2 for captions beside them.
 bool SaveToolbarString(int userId, const QString& table, const QString& text, int captions);
-/// Of the button with that key: "1", "0", or nothing when there is none.
+/// Returns "1" or "0" for a button of a stored toolbar, or an empty text when it has no such
+/// button.
 QString GetToolbarButtonEnabled(const QString& text, const QString& key);
 
 // Who may press what.

@@ -6,10 +6,11 @@
 
 class MyGrid;
 
-/// Names what is lost with the field: its data, links to other records, columns of views.
+/// Returns a question that names what is lost with the field: its data, links to other records and
+/// columns of views.
 QString BuildFieldDeleteQuestion(const QString& table, const QString& field);
 
-/// Drops a field with all that names it, and tells why it couldn't.
+/// Drops a field with everything that refers to it, and reports a failure itself.
 using FieldDeletion = std::function<void(const QString& table, const QString& field)>;
-/// Asks first. While the field is being dropped nothing shows its table.
+/// Asks for confirmation, closes the grids that show the table, and calls `deleteField`.
 void DeleteFieldCommand(MyGrid& grid, const QString& field, const FieldDeletion& deleteField);

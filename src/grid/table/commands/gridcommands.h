@@ -8,15 +8,17 @@ class QKeyEvent;
 
 // Every command of a grid goes through the button of its toolbar, whatever starts it.
 
-/// Nothing when the button is disabled, or when a pending row can't be written.
+/// Runs the button's command. Does nothing when the button is disabled or a pending row can't be
+/// saved.
 void RunToolbarButton(MyGrid& grid, QAction& button);
-/// By its key; nothing without such a button.
+/// Runs the button with this key, if there is one. A check button is toggled first.
 void RunToolbarButton(MyGrid& grid, const QString& key);
 /// Presses a check button that isn't pressed, and runs it.
 void PressToolbarButton(MyGrid& grid, const QString& key);
-/// The button's command can run in this program: others are left out of toolbars.
+/// Returns whether the button's command exists and is available to the user. Other buttons are
+/// hidden.
 bool CanRunToolbarButton(const QAction& button);
 
-/// F5, F11, Ctrl+F and the hot keys of the user's buttons. True takes the key away from the
-/// control that has the focus.
+/// Handles F5, F11, Ctrl+F and the hot keys of buttons. Returns true when the key must not reach
+/// the focused control.
 bool RunGridKey(MyGrid& grid, const QKeyEvent& event);

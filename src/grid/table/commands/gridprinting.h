@@ -2,9 +2,9 @@
 
 class MyGrid;
 
-// The rows as they are shown, or only those marked with the record selectors.
+// These print the marked rows or, when none are marked, all rows that are shown.
 
-/// Asks for the printer.
+/// Asks for a printer and prints.
 void PrintGrid(MyGrid& grid);
-/// Comes back when the window with the pages is closed.
+/// Shows the pages in a modal window.
 void PreviewGrid(MyGrid& grid);

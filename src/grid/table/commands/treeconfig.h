@@ -4,6 +4,6 @@
 
 class MyGrid;
 
-/// Gives the table of a grid, for all its users, the tree that a file describes. Without a file the
-/// user is asked for one. False when nothing was changed; the user knows why.
+/// Loads the tree levels from a file and stores them for all users of the grid's table. Asks for
+/// the file when none is given. Returns false when the user cancels or an error was shown.
 bool LoadTreeConfig(MyGrid& grid, QString file = {});
