@@ -10,7 +10,7 @@ using namespace Qt::StringLiterals;
 
 void MyGrid::Private::Arrange() {
     state.subTables = subTables->HasTables() && !table.chooseMode && owner.ShowsOwnRecords();
-    state.pictures = pictures->HasPictures();
+    state.pictures = pictures->HasPictures() && HasOwnColumns();
     PaneState shown = state;
     shown.tip = state.tip && !tip->Text().isEmpty();
     panes->SetState(shown);

@@ -273,6 +273,10 @@ void MyGrid::Private::PrepareFirstPaint() {
 void MyGrid::Private::SetUpColumns() {
     LoadGridSettings(*grdMain, table.settings);
     SetUpLookups(*grdMain, table.settings);
+    // The table's layout must not hide a column that a typed query has asked for.
+    if (!HasOwnColumns())
+        for (GridColumn* column : grdMain->ColumnsInOrder())
+            SetColumnVisible(*column, true);
     int column = GetFirstVisibleColumn(*grdMain).ColIndex();
     if (table.chooseMode)
         column = int(TextToLong(

@@ -52,8 +52,10 @@ struct GridRights : Records {
 }  // namespace
 
 TEST_F(GridRights, RowsOfAnotherTableAreOnlyShown) {
+    Set(u"1.qdfMain.GridColVisible"_s, u"ID=0 Name=1"_s);
     Open(u"qdfMain"_s);
     ASSERT_TRUE(Run(u"SELECT * FROM tblVisits"_s));
+    EXPECT_TRUE(grid.MainGrid().FindColumn(u"ID"_s)->Visible());
     EXPECT_EQ(Current(u"MainID"_s), u"1");
     // Neither a query that fails nor closing the box makes the rows on screen the table's own.
     EXPECT_FALSE(Run(u"SELECT Gone FROM tblMain"_s));
