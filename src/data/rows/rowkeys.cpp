@@ -30,7 +30,7 @@ qint64* RowKeys::Add() {
 }
 
 void RowKeys::Sort() {
-    if (m_width == 1 && SortDense())
+    if (m_width == 1 && (IsAscending() || SortDense()))
         return;
     RowKeys sorted(m_width);
     for (const quint32 row : Ascending())
@@ -38,9 +38,15 @@ void RowKeys::Sort() {
     *this = std::move(sorted);
 }
 
+bool RowKeys::IsAscending() const {
+    for (quint32 row = 1; row < m_size; ++row) {
+        if (*(*this)[row] < *(*this)[row - 1])
+            return false;
+    }
+    return true;
+}
+
 bool RowKeys::SortDense() {
-    if (m_size == 0)
-        return true;
     qint64 least = std::numeric_limits<qint64>::max(), greatest = none;
     for (quint32 row = 0; row < m_size; ++row) {
         least = std::min(least, *(*this)[row]);

@@ -38,6 +38,8 @@ private:
     static constexpr quint32 blockRows = 4096;
 
     qint64* Add();
+    /// Returns whether the first keys are in order already, as they are when the table was scanned.
+    bool IsAscending() const;
     /// Counters leave few gaps: marked on a strip of bits, a million keys are sorted in
     /// milliseconds. False when the keys lie too far apart for that.
     bool SortDense();
