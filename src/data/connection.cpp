@@ -309,6 +309,12 @@ const WriteLog& Connection::Writes() const {
     return Opened().writes;
 }
 
+qint64 Connection::DataVersion() {
+    Statement version(File(), "PRAGMA data_version");
+    version.Step();
+    return version.Int64(0);
+}
+
 void Connection::BeforeWrite(const QString& table, const QStringList& fields) {
     ++m_changes;
     Opened().writes.Note(table, fields);

@@ -116,6 +116,8 @@ public:
     void SetIdentity(qint64 key) { m_identity = key; }
     /// Rises with every write, schema change and rollback that this connection made.
     quint64 Changes() const { return m_changes; }
+    /// Returns a number that changes whenever another connection commits.
+    qint64 DataVersion();
     void Watch(PendingRows* rows) { m_pending.append(rows); }
     void Forget(PendingRows* rows) { m_pending.removeAll(rows); }
 

@@ -14,6 +14,8 @@
 #include <optional>
 #include <vector>
 
+class QueryCache;
+
 /// Rows of settings by name, loaded once by a caller who reads many: all those that he may ask for.
 /// What it lacks is not set.
 using SettingsList = KeyedList<>;
@@ -203,6 +205,8 @@ public:
     /// Nothing when they could not be counted. All rows of the main table show in the status bar.
     std::optional<int> CountTotal(const QString& table, const QString& where = {},
                                   bool inBaseTable = false);
+    /// Does the same for the whole table, but takes the count from `cache` while it still holds.
+    std::optional<int> CountTotal(const QString& table, QueryCache& cache);
     /// Adds a row. Values are SQL literals, or texts as typed or read from a file; what a field
     /// can't hold becomes Null, a long text is cut. Fields that the table lacks are left out.
     bool DoInsert(const QString& table, const FieldLiterals& values);

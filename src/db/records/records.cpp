@@ -1,6 +1,7 @@
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/host.h"
+#include "db/querycache.h"
 #include "db/passwords.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"
@@ -83,18 +84,36 @@ CDb::DeletedRecords DeleteRows(CDb& db, const QString& baseTable,
     return {deleted.succeeded, deleted.rows};
 }
 
+QString CountSql(const QString& table) {
+    return u"SELECT COUNT(1) FROM "_s + QuoteName(table);
+}
+
+void ShowTotalOfMainTable(const QString& table, int total) {
+    if (IsLike(table, u"[tq][bd][lf]Main", true))
+        Host::Installed().SetTotalsText(u"всего %1 "_s.arg(total));
+}
+
 }  // namespace
 
+std::optional<int> CDb::CountTotal(const QString& table, QueryCache& cache) {
+    const std::shared_ptr<Recordset> counted = cache.Open(CountSql(table));
+    if (!counted)
+        return {};
+    const int total = counted->Fields(0).Value().toInt();
+    ShowTotalOfMainTable(table, total);
+    return total;
+}
+
 std::optional<int> CDb::CountTotal(const QString& table, const QString& where, bool inBaseTable) {
-    QString sql = u"SELECT COUNT(1) FROM "_s + QuoteName(inBaseTable ? GetBaseTable(table) : table);
+    QString sql = CountSql(inBaseTable ? GetBaseTable(table) : table);
     if (!where.isEmpty())
         sql += u" WHERE "_s + where;
     const SqlResult counted = ExecuteSql(sql);
     if (!counted)
         return {};
     const int total = counted.value.toInt();
-    if (where.isEmpty() && IsLike(table, u"[tq][bd][lf]Main", true))
-        Host::Installed().SetTotalsText(u"всего %1 "_s.arg(total));
+    if (where.isEmpty())
+        ShowTotalOfMainTable(table, total);
     return total;
 }
 

@@ -3,6 +3,7 @@
 #include "db/currenterror.h"
 #include "db/formulas/fieldreferences.h"
 #include "db/formulas/formulas.h"
+#include "db/querycache.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
@@ -143,38 +144,36 @@ void TellError(const QString& error) {
 // Values.
 
 /// All in one query. One that fails takes no other along.
-void AddUp(const std::vector<Total*>& totals, const QString& gridSql) {
+void AddUp(const std::vector<Total*>& totals, const QString& gridSql, QueryCache& cache) {
     if (totals.empty())
         return;
     QStringList items;
     for (const Total* total : totals)
         items += total->item;
     const SqlText sql(gridSql);
-    Recordset sums;
-    if (OpenRecordset(sums,
-                      u"SELECT "_s + items.join(u", ") + u" FROM ("_s + sql.Written(sql.All()) +
-                          u") AS ShownRows"_s,
-                      {.cursor = Recordset::Static})) {
+    if (const auto sums = cache.Open(u"SELECT "_s + items.join(u", ") + u" FROM ("_s + sql.Written(sql.All()) +
+                          u") AS ShownRows"_s)) {
         for (size_t i = 0; i < totals.size(); ++i) {
-            const QVariant value = sums.Fields(int(i)).Value();
+            const QVariant value = sums->Fields(int(i)).Value();
             const bool isNothing = !Values::HasValue(value) && Ado::IsNumber(totals[i]->type);
             SetResult(*totals[i], isNothing ? QVariant(0) : value);
         }
     } else if (totals.size() > 1) {
         for (Total* total : totals)
-            AddUp({total}, gridSql);
+            AddUp({total}, gridSql, cache);
     } else if (!FormulaOf(totals.front()->operation).isEmpty()) {
         TellError(CurrentError::Last().description);
     }
 }
 
-void AddUp(ColumnTotals& totals, const QString& gridSql) {
+void AddUp(ColumnTotals& totals, const QString& gridSql, QueryCache* cache = nullptr) {
     std::vector<Total*> together;
     for (Total& total : totals) {
         if (!total.item.isEmpty())
             together.push_back(&total);
     }
-    AddUp(together, gridSql);
+    QueryCache empty;
+    AddUp(together, gridSql, cache ? *cache : empty);
 }
 
 /// Under a sub-table a query counts the rows of the current record only.
@@ -235,12 +234,12 @@ TotalsLines TotalsFromText(const QString& text) {
     return lines;
 }
 
-void RefreshTotals(GridControl& grid, const TotalsLines& totals, const RecordView& view) {
+void RefreshTotals(GridControl& grid, const TotalsLines& totals, const RecordView& view, QueryCache* cache) {
     const QString gridSql = GetRecordsetSource(grid.DataSource().get());
     ColumnTotals found;
     if (!gridSql.isEmpty())
         found = FindTotals(grid, totals, view);
-    AddUp(found, gridSql);
+    AddUp(found, gridSql, cache);
     ShowFooters(grid, found);
     for (Total& total : found) {
         if (total.formula.isEmpty())

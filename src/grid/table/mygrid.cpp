@@ -97,7 +97,7 @@ MyGrid::MyGrid(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*
                                    : u"Фильтруем по ветке дерева..."_s});
     });
     connect(d->subTables, &SubTablesPane::RecordsChanged, this,
-            [this] { Refresh({.keepPoz = true}); });
+            [this] { Refresh({.keepPoz = true, .afterSave = true}); });
     connect(d->tip, &GridTip::Closed, this, [this] {
         SetGridTipVisible(false);
         // The tip belongs to the table: it is closed for all its users.

@@ -25,6 +25,9 @@ struct GridReload {
     bool refreshTree = false;
     /// The key of a record to make current, or 0.
     int goToId = 0;
+    /// The reload only shows what a saved row and its triggers did. The keys, the count and the
+    /// totals are each kept unless these writes can have changed them.
+    bool afterSave = false;
 };
 
 /// Shows one table or view: its rows in a grid, and the panes that the user has switched on. It is

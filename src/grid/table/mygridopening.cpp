@@ -168,6 +168,7 @@ void MyGrid::Private::ForgetTable() {
     updatable.reset();
     typed.reset();
     total = 0;
+    sums.Clear();
     loadAfterFirstPaint = false;
     state = {};
     Arrange();

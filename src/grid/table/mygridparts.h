@@ -3,6 +3,7 @@
 #include "data/dberror.h"
 #include "db/currenterror.h"
 #include "db/queries/typedquery.h"
+#include "db/querycache.h"
 #include "grid/cells/visibilityrules.h"
 #include "grid/columns/gridrecordview.h"
 #include "grid/filters/filterbar.h"
@@ -45,7 +46,7 @@ struct MyGrid::Private : TableRows {
     ViewQuery QueryNow();
     Sort UsableSort() const;
     std::optional<TypedQuery> QueryInSqlBox();
-    std::shared_ptr<Recordset> ReadRows();
+    std::shared_ptr<Recordset> ReadRows(const GridReload& reload);
     std::shared_ptr<Recordset> RetryWithoutSortAndFilters(const CurrentError& error);
     void ShowRows(std::shared_ptr<Recordset> rows, const std::optional<TypedQuery>& query);
     void FollowTypedQuery();
@@ -105,6 +106,8 @@ struct MyGrid::Private : TableRows {
 
     PaneState state;
     int total = 0;
+    /// The count and the totals as they were last read.
+    QueryCache sums;
     std::optional<bool> updatable;
     bool reading = false;
     /// The query that the rows on screen were read with, when the user has typed it.

@@ -99,6 +99,8 @@ void MyGrid::paintEvent(QPaintEvent* event) {
 
 bool MyGrid::Private::ReadTable(const GridReload& reload) {
     lblError->hide();
+    if (!reload.afterSave)
+        sums.Clear();
     try {
         // One that others hold locked is not missing.
         const ReadLock lock(CDb::Instance().Con());
@@ -116,9 +118,12 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
         table.query.sort = SortFromText(table.settings.UserValue(u"GridSort"_s));
     try {
         const std::optional<TypedQuery> query = QueryInSqlBox();
-        const std::shared_ptr<Recordset> rows = query ? query->Open() : ReadRows();
+        const std::shared_ptr<Recordset> rows = query ? query->Open() : ReadRows(reload);
         if (!table.IsOpen())
             return false;
+        // New keys include other users' rows, so the count and the totals must include them too.
+        if (rows != grdMain->DataSource())
+            sums.ClearIfOthersWrote();
         panesAreCurrent = false;
         const HoldEvents hold(*grdMain);
         ShowRows(rows, query);
@@ -201,10 +206,15 @@ std::optional<TypedQuery> MyGrid::Private::QueryInSqlBox() {
     return TypedQuery::For(table.identity.name, sql);
 }
 
-std::shared_ptr<Recordset> MyGrid::Private::ReadRows() {
+std::shared_ptr<Recordset> MyGrid::Private::ReadRows(const GridReload& reload) {
     auto rows = std::make_shared<Recordset>();
     table.query = QueryNow();
     filters->SetSql(table.query.Sql());
+    if (const auto shown = grdMain->DataSource();
+        reload.afterSave && GetRecordsetSource(shown.get()) == table.query.Sql() && shown->IsUpToDate()) {
+        filters->MarkApplied();
+        return shown;
+    }
     if (OpenRecordset(*rows, table.query.Sql())) {
         filters->MarkApplied();
         return rows;

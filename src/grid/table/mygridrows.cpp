@@ -99,7 +99,7 @@ void MyGrid::Private::NameFieldButtons() {
 
 void MyGrid::Private::RowWritten(GridControl&, bool othersChanged) {
     if (othersChanged) {
-        owner.Refresh({.keepPoz = true});
+        owner.Refresh({.keepPoz = true, .afterSave = true});
         return;
     }
     Count();
@@ -111,7 +111,7 @@ void MyGrid::Private::RowWritten(GridControl&, bool othersChanged) {
 void MyGrid::Private::Count() {
     const int shown = CountRecords(view.Rows());
     total = owner.ShowsOwnRecords()
-                ? CDb::Instance().CountTotal(table.identity.name).value_or(shown)
+                ? CDb::Instance().CountTotal(table.identity.name, sums).value_or(shown)
                 : shown;
     ShowPosition();
 }
@@ -158,7 +158,7 @@ void MyGrid::Private::ShowTotals() {
     // A pick list opens fast.
     if (table.chooseMode && totals.contains(u"FORMULA"))
         return;
-    RefreshTotals(*grdMain, TotalsFromText(totals), view);
+    RefreshTotals(*grdMain, TotalsFromText(totals), view, &sums);
 }
 
 int MyGrid::RecordCount() const {
