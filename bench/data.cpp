@@ -1,13 +1,14 @@
 // How the data layer stands against SQLite's plain C interface doing the same work with its own
-// functions, on a million invented patients. Both run in turn, the least of nine counts.
+// functions, on a million invented patients. Both run in turn, and the least processor time of nine
+// rounds counts.
 //
 //     build/release/bin/bench-data [ROWS]
 
 #include "data/connection.h"
 #include "data/dbfile.h"
 #include "data/recordset.h"
+#include "measuring.h"
 
-#include <QElapsedTimer>
 #include <QTemporaryDir>
 
 #include <sqlite3.h>
@@ -32,34 +33,6 @@ struct Line {
     double limit;
     std::function<void()> ours;
     std::function<void()> sqlites;
-};
-
-/// SQLite as any C program uses it: each text prepared anew, literals included.
-class PlainSqlite {
-public:
-    explicit PlainSqlite(const QString& path) {
-        if (sqlite3_open(path.toUtf8().constData(), &m_handle) != SQLITE_OK)
-            throw std::runtime_error("sqlite3_open");
-    }
-    ~PlainSqlite() { sqlite3_close(m_handle); }
-    Q_DISABLE_COPY_MOVE(PlainSqlite)
-
-    /// Steps through the rows and reads the first column of each.
-    qint64 Run(const QByteArray& sql) {
-        sqlite3_stmt* statement = nullptr;
-        if (sqlite3_prepare_v2(m_handle, sql.constData(), int(sql.size()), &statement, nullptr) !=
-            SQLITE_OK)
-            throw std::runtime_error(sqlite3_errmsg(m_handle));
-        qint64 sum = 0;
-        while (sqlite3_step(statement) == SQLITE_ROW)
-            sum += sqlite3_column_bytes(statement, 0);
-        if (sqlite3_finalize(statement) != SQLITE_OK)
-            throw std::runtime_error(sqlite3_errmsg(m_handle));
-        return sum;
-    }
-
-private:
-    sqlite3* m_handle = nullptr;
 };
 
 QString FullName(std::mt19937& random) {
@@ -103,13 +76,6 @@ void Open(Connection& connection, const QString& sql) {
     rows.Open(sql, connection, Recordset::Keyset, Recordset::Optimistic);
     if (rows.RecordCount() < 1)
         throw std::runtime_error("no rows");
-}
-
-double Milliseconds(const std::function<void()>& work) {
-    QElapsedTimer timer;
-    timer.start();
-    work();
-    return double(timer.nsecsElapsed()) / 1e6;
 }
 
 double BytesPerRow(Connection& connection, int rows) {
@@ -186,7 +152,7 @@ int main(int argc, char** argv) try {
     Connection connection;
     connection.Open(path);
     std::printf("%d patients made in %.1f s\n", rows,
-                Milliseconds([&] { MakePatients(connection, rows); }) / 1000);
+                ProcessorMilliseconds([&] { MakePatients(connection, rows); }) / 1000);
     PlainSqlite plain(path);
 
     bool good = true;
@@ -197,8 +163,8 @@ int main(int argc, char** argv) try {
         double ours = 1e300;
         double sqlites = 1e300;
         for (int i = 0; i < rounds; ++i) {
-            ours = std::min(ours, Milliseconds(line.ours));
-            sqlites = std::min(sqlites, Milliseconds(line.sqlites));
+            ours = std::min(ours, ProcessorMilliseconds(line.ours));
+            sqlites = std::min(sqlites, ProcessorMilliseconds(line.sqlites));
         }
         good = good && ours <= line.limit * sqlites;
         std::printf("%-42s %8.1f ms %8.1f ms %7.2f  (at most %.1f)\n", line.name, ours, sqlites,

@@ -113,7 +113,7 @@ constexpr Allowed allowed[] = {
      1, 0},
     {"keys of the rows", "SELECT t0.[ID] FROM [tblMain]", 1, 0},
     {"rows on screen", "SELECT t0.[ID], t0.[Name]", 100, 1},
-    {"how many there are", "SELECT COUNT(?1) FROM [tblMain]", 1, 0},
+    {"how many there are, after a short try", "SELECT COUNT(*) FROM [tblMain]", 2, 0},
     {"totals, after a short try", "SELECT jet_sum(t0.[Debt])", 2, 0},
     {"branches of the tree", "SELECT DISTINCT t0.[City]", 1, 0},
     {"keys of the sub-table's rows", "SELECT t0.[ID] FROM [tblVisits]", 1, 1},

@@ -151,8 +151,8 @@ void AddUp(const std::vector<Total*>& totals, const QString& gridSql, QueryCache
     for (const Total* total : totals)
         items += total->item;
     const SqlText sql(gridSql);
-    if (const auto sums = cache.Open(u"SELECT "_s + items.join(u", ") + u" FROM ("_s + sql.Written(sql.All()) +
-                          u") AS ShownRows"_s)) {
+    if (const auto sums = cache.Open(u"SELECT "_s + items.join(u", ") + u" FROM ("_s +
+                                     sql.Written(sql.All()) + u") AS ShownRows"_s)) {
         for (size_t i = 0; i < totals.size(); ++i) {
             const QVariant value = sums->Fields(int(i)).Value();
             const bool isNothing = !Values::HasValue(value) && Ado::IsNumber(totals[i]->type);
@@ -234,7 +234,8 @@ TotalsLines TotalsFromText(const QString& text) {
     return lines;
 }
 
-void RefreshTotals(GridControl& grid, const TotalsLines& totals, const RecordView& view, QueryCache* cache) {
+void RefreshTotals(GridControl& grid, const TotalsLines& totals, const RecordView& view,
+                   QueryCache* cache) {
     const QString gridSql = GetRecordsetSource(grid.DataSource().get());
     ColumnTotals found;
     if (!gridSql.isEmpty())

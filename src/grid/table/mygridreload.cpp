@@ -211,7 +211,8 @@ std::shared_ptr<Recordset> MyGrid::Private::ReadRows(const GridReload& reload) {
     table.query = QueryNow();
     filters->SetSql(table.query.Sql());
     if (const auto shown = grdMain->DataSource();
-        reload.afterSave && GetRecordsetSource(shown.get()) == table.query.Sql() && shown->IsUpToDate()) {
+        reload.afterSave && GetRecordsetSource(shown.get()) == table.query.Sql() &&
+        shown->IsUpToDate()) {
         filters->MarkApplied();
         return shown;
     }

@@ -95,8 +95,7 @@ const Case cases[] = {
      u"keys"_s},
     {"SortedByWhatTheTriggerSets",
      [](AfterSave& test) { test.Set(u"1.qdfMain.GridSort"_s, u"Born"_s); }, u"keys"_s},
-    {"Filtered",
-     [](AfterSave& test) { test.Set(u"1.qdfMain.Filters"_s, u"|-1|И||Paid|=|Нет|"_s); },
+    {"Filtered", [](AfterSave& test) { test.Set(u"1.qdfMain.Filters"_s, u"|-1|И||Paid|=|Нет|"_s); },
      u"keys totals"_s},
     {"HiddenByARecordRule",
      [](AfterSave& test) {
@@ -143,7 +142,8 @@ TEST_P(AfterSaveCases, ReadsAgainExactlyWhatCanHaveChanged) {
     ExpectNothingStale();
 }
 
-INSTANTIATE_TEST_SUITE_P(, AfterSaveCases, testing::ValuesIn(cases), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(, AfterSaveCases, testing::ValuesIn(cases),
+                         testing::PrintToStringParamName());
 
 TEST_F(AfterSave, ARowLeavesTheBranchThatItNoLongerBelongsTo) {
     Set(u"qdfMain.TreeLevels"_s, u"City|Ascending|FromTable"_s);
