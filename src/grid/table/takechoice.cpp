@@ -2,8 +2,8 @@
 
 #include "db/tables/tables.h"
 #include "db/users/rights.h"
+#include "grid/boxes/callingform.h"
 #include "grid/cells/currentrow.h"
-#include "grid/table/callingform.h"
 #include "grid/table/frmtable.h"
 #include "grid/table/mygrid.h"
 #include "sql/fieldtypes.h"
@@ -46,14 +46,6 @@ std::optional<QString> TextUnder(const MyGrid& grid, const QString& caption) {
     return {};
 }
 
-void Link(CallingForm& form, const QString& field, const QString& key) {
-    const QList<FieldBox> boxes = form.Boxes();
-    if (std::ranges::find(boxes, field, &FieldBox::dataField) != boxes.end())
-        form.Fill(field, key);
-    else
-        form.SetForeignKey(field, key);
-}
-
 }  // namespace
 
 QString TakeChoice(const MyGrid& grid, const TableWindow& options) {
@@ -68,7 +60,7 @@ QString TakeChoice(const MyGrid& grid, const TableWindow& options) {
     CallingForm& form = *options.callingForm;
     const GridColumn* key = rows.FindColumn(options.otherTableKey);
     if (!options.foreignKey.isEmpty() && key)
-        Link(form, options.foreignKey, Values::ToText(key->Value()));
+        LinkToRecord(form, options.foreignKey, Values::ToText(key->Value()));
     if (!IsSameBaseTable(form.DbTable(), grid.DbTable()))
         CopyNamesakes(form, DataField(*options.controlForChosen),
                       [&](const QString& caption) { return TextUnder(grid, caption); });

@@ -2,7 +2,7 @@
 
 #include "db/messagelog.h"
 #include "db/practice.h"
-#include "grid/table/callingform.h"
+#include "grid/boxes/callingform.h"
 #include "grid/table/mygrid.h"
 #include "ui/controls/find.h"
 #include "ui/grid/gridcontrol.h"

@@ -1,4 +1,4 @@
-#include "grid/table/callingform.h"
+#include "grid/boxes/callingform.h"
 
 #include "util/values/adotype.h"
 #include "util/values_print.h"

@@ -1,4 +1,4 @@
-#include "grid/table/callingform.h"
+#include "grid/boxes/callingform.h"
 
 #include "db/settings/tablesettings.h"
 #include "sql/fieldtypes.h"
@@ -32,6 +32,14 @@ bool MayOverwrite(const Namesake& namesake, const TableSettings& settings) {
 }
 
 }  // namespace
+
+void LinkToRecord(CallingForm& form, const QString& foreignKey, const QString& key) {
+    const QList<FieldBox> boxes = form.Boxes();
+    if (std::ranges::find(boxes, foreignKey, &FieldBox::dataField) != boxes.end())
+        form.Fill(foreignKey, key);
+    else
+        form.SetForeignKey(foreignKey, key);
+}
 
 QList<Namesake> FindNamesakes(const QList<FieldBox>& boxes, const QString& chosenFor,
                               const ChosenText& textOf) {

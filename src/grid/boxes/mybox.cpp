@@ -1,0 +1,230 @@
+#include "grid/boxes/mybox.h"
+
+#include "db/currenterror.h"
+#include "db/formulas/fielddefaults.h"
+#include "db/records/confidential.h"
+#include "db/records/uniquevalue.h"
+#include "grid/boxes/boxform.h"
+#include "grid/boxes/myboxparts.h"
+#include "sql/fieldtypes.h"
+#include "ui/controls/find.h"
+#include "ui/controls/value.h"
+#include "util/messages.h"
+#include "util/text/patterns.h"
+#include "util/values/value.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QFocusEvent>
+#include <QTimer>
+
+using namespace Qt::StringLiterals;
+
+MyBox::MyBox(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>()) {
+    QSizePolicy policy(QSizePolicy::Preferred, QSizePolicy::Preferred);
+    policy.setHeightForWidth(true);
+    setSizePolicy(policy);
+}
+
+MyBox::~MyBox() {
+    // The controls refer to the field, and raise events while they are destroyed.
+    if (d->editor)
+        MainControl()->removeEventFilter(this);
+    d->editor.reset();
+    qDeleteAll(findChildren<QWidget*>(Qt::FindDirectChildrenOnly));
+}
+
+void MyBox::Init(const BoxSource& source) {
+    d->source = source;
+    d->field = BoxField::Of(source);
+    d->type = d->field.EditorType(source.onlyView);
+    // A tick can't be covered, so a confidential one is shown as a masked text.
+    if (!source.form && d->field.confidential)
+        d->type = Text;
+    d->editor = MakeBoxEditor(d->type, d->field, source.form);
+    setObjectName(u"mbx"_s + source.field);
+
+    QWidget& control = d->editor->Control();
+    SetDataField(control, source.field);
+    control.setAccessibleName(d->field.caption);
+    control.installEventFilter(this);
+    setFocusProxy(d->type == Picture ? d->editor->Buttons().first() : &control);
+    if (source.form && d->field.confidential && !d->field.password && d->type != CheckBox &&
+        d->type != Picture)
+        new SecretCover(control);
+
+    d->lblCaption = new BoxCaption(d->field.caption, d->field.description);
+    connect(d->lblCaption, &BoxCaption::Clicked, this, [this] {
+        SetFocusSafe(MainControl());
+        if (auto* tick = qobject_cast<QCheckBox*>(MainControl()))
+            tick->click();
+    });
+    connect(d->editor.get(), &BoxEditor::Changed, this, &MyBox::Changed);
+    Arrange();
+    Load(Values::Null());
+}
+
+QString MyBox::DbTable() const {
+    return d->field.table;
+}
+
+QString MyBox::DataField() const {
+    return d->field.name;
+}
+
+QString MyBox::Caption() const {
+    return d->field.caption;
+}
+
+QString MyBox::Description() const {
+    return d->field.description;
+}
+
+int MyBox::FieldType() const {
+    return d->field.type;
+}
+
+MyBox::Type MyBox::MainType() const {
+    return d->type;
+}
+
+QWidget* MyBox::MainControl() const {
+    return &d->editor->Control();
+}
+
+bool MyBox::Required() const {
+    return d->field.required;
+}
+
+bool MyBox::OnlyView() const {
+    return d->source.onlyView;
+}
+
+bool MyBox::IsEditable() const {
+    return d->editable;
+}
+
+QString MyBox::ForeignKey() const {
+    return d->field.join.foreignKey;
+}
+
+void MyBox::Load(const QVariant& value) {
+    const QSignalBlocker silent(this);
+    const bool editable = d->field.writable && d->source.form && d->source.form->MayWrite();
+    d->editor->SetEditable(editable);
+    if (std::exchange(d->editable, editable) != editable)
+        ApplyColors();
+    d->editor->Show(value);
+    d->initValue = value;
+    d->loaded = d->lastChecked = d->lastWarned = d->editor->Value();
+}
+
+QVariant MyBox::InitValue() const {
+    return d->initValue;
+}
+
+QVariant MyBox::Value() const {
+    const QVariant value = d->editor->Value();
+    const bool isEmptyText = value.typeId() == QMetaType::QString && value.toString().isEmpty();
+    return isEmptyText && d->field.emptyIsNull ? Values::Null() : value;
+}
+
+void MyBox::SetValue(const QVariant& value) {
+    d->editor->Show(value);
+}
+
+bool MyBox::IsChanged() const {
+    return d->editor->Value() != d->loaded;
+}
+
+void MyBox::FillCheckedListBox() {
+    d->editor->RefreshList();
+}
+
+QString MyBox::Problem() {
+    const BoxField& field = d->field;
+    const QVariant value = Value();
+    const QString text = value.typeId() == QMetaType::QString ? value.toString() : QString();
+    if (!IsChanged() || text.isEmpty() || IsCalcField(field.name))
+        return {};
+    const QString shown = field.confidential ? maskedValue : text.left(200);
+    if (field.maxLength > 0 && text.size() > field.maxLength)
+        return u"Текст в поле \"%1\" слишком длинный. Введено знаков: %2, допускается: %3."_s.arg(
+            field.caption, QString::number(text.size()), QString::number(field.maxLength));
+    if (!Values::Convert(text, field.type))
+        return u"Введенное значение %1 не подходит к типу поля \"%2\"."_s.arg(shown, field.caption);
+    if (!field.editMask.isEmpty() && !IsLike(text, field.editMask, true))
+        return u"Введенное значение %1 не соответствует маске ввода %2, которая определена для "
+               u"поля %3!"_s.arg(shown, field.editMask, field.caption);
+    if (!d->editor->IsValueOffered())
+        return u"Значения '%1' нет в списке поля '%2'."_s.arg(shown, field.caption);
+    return {};
+}
+
+bool MyBox::CheckValue() {
+    d->lastChecked = d->editor->Value();
+    const QString problem = Problem();
+    if (problem.isEmpty()) {
+        WarnIfNotUnique();
+        return true;
+    }
+    Messages::Installed().ShowMessage(problem, Messages::Icon::Critical);
+    SetFocusSafe(MainControl());
+    return false;
+}
+
+void MyBox::WarnIfNotUnique() {
+    const QVariant value = d->editor->Value();
+    if (!IsChanged() || d->field.confidential || std::exchange(d->lastWarned, value) == value)
+        return;
+    // This is only a warning. When the database is locked, the save will say so.
+    Step([&] {
+        CheckUniqueValue(*d->source.settings, d->field.name, Values::ToText(value),
+                         d->source.form->Key());
+    });
+}
+
+/// Puts the default into an empty box. A stored record gets it only when the user goes there
+/// himself, so that opening a record changes nothing.
+void MyBox::Enter(Qt::FocusReason reason) {
+    const bool byUser = reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason ||
+                        reason == Qt::MouseFocusReason;
+    const bool takesDefault =
+        d->type == Text || d->type == Memo || d->type == DropDown || d->type == Date;
+    if (!d->editable || !byUser || !takesDefault || d->field.IsJoined() ||
+        d->source.settings->FieldValue(d->field.name, u"DefaultValue"_s).isEmpty())
+        return;
+    const QString text = Values::ToText(Value());
+    if (!text.isEmpty() && !(text == u"0" && d->source.form->AddNewMode()))
+        return;
+    Step([&] {
+        const QString value = GetDefaultValue(DbTable(), DataField(), &d->source.form->View());
+        if (!value.isEmpty())
+            SetValue(value);
+    });
+}
+
+/// Checks a value once, when the user goes on to another box. Cancel must work without a complaint,
+/// and OK checks all boxes itself.
+void MyBox::Leave() {
+    const QWidget* next = QApplication::focusWidget();
+    while (next && !qobject_cast<const MyBox*>(next))
+        next = next->parentWidget();
+    if (next && next != this && d->editable && d->editor->Value() != d->lastChecked)
+        std::ignore = CheckValue();
+}
+
+bool MyBox::eventFilter(QObject*, QEvent* event) {
+    if (event->type() != QEvent::FocusIn && event->type() != QEvent::FocusOut)
+        return false;
+    const auto& focus = *static_cast<QFocusEvent*>(event);
+    if (focus.reason() == Qt::PopupFocusReason || focus.reason() == Qt::ActiveWindowFocusReason)
+        return false;
+    d->editor->FocusChanged(focus.gotFocus());
+    // A message must wait until Qt has finished moving the focus.
+    if (focus.gotFocus())
+        Enter(focus.reason());
+    else
+        QTimer::singleShot(0, this, &MyBox::Leave);
+    return false;
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "grid/boxes/boxlabels.h"
+#include "grid/boxes/editors/boxeditor.h"
+
+struct MyBox::Private {
+    BoxSource source;
+    BoxField field;
+    BoxLayout layout;
+    Type type = Text;
+    std::unique_ptr<BoxEditor> editor;
+    BoxCaption* lblCaption = nullptr;
+    /// Null until a description is shown.
+    QLabel* txtDescription = nullptr;
+
+    bool editable = false;
+    QVariant initValue;
+    /// What the editor gave right after loading. It may lack detail that `initValue` has.
+    QVariant loaded;
+    /// The values that were last checked and warned of, so that no message is repeated.
+    QVariant lastChecked;
+    QVariant lastWarned;
+};
