@@ -209,9 +209,25 @@ Glance LookAt(const QString& path) {
     return glance;
 }
 
+/// Creates an empty file with the mode and group of `source`, so that a copy is at no moment open
+/// to more people than the original.
+void CreateLike(const char* source, const QString& path) {
+    struct stat original;
+    const int file = ::stat(source, &original) != 0
+                         ? -1
+                         : ::open(QFile::encodeName(path).constData(),
+                                  O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    if (file < 0)
+        throw Failure(u"Не удаётся создать файл \"%1\"."_s, path);
+    std::ignore = ::fchown(file, uid_t(-1), original.st_gid);
+    ::fchmod(file, (original.st_mode & 0777) | S_IWUSR);
+    ::close(file);
+}
+
 /// Copies all pages in one go, so that no write comes between.
 void CopyPages(Database& from, const QString& path) {
-    Database copy(path, Database::Access::Create);
+    CreateLike(sqlite3_db_filename(from.Handle(), "main"), path);
+    Database copy(path);
     sqlite3_backup* backup = sqlite3_backup_init(copy.Handle(), "main", from.Handle(), "main");
     if (!backup)
         throw copy.Error(sqlite3_errcode(copy.Handle()));
@@ -235,6 +251,7 @@ void ResetCountersOfEmptyTables(Database& database) {
 
 void WriteWithoutGaps(const QString& source, const QString& path) {
     Database database(source);
+    CreateLike(QFile::encodeName(source).constData(), path);
     Statement vacuum(database, "VACUUM INTO ?");
     vacuum.BindText(1, path);
     vacuum.Step();
@@ -315,7 +332,9 @@ void DbFile::Create(const QString& path) {
 void DbFile::Copy(Connection& from, const QString& target) {
     RequireOther(from.Path(), target);
     const auto reserved = ReserveTarget(target);
-    WriteAnew(target, [&](const QString& path) { CopyPages(from.File(), path); });
+    NewFile file(target);
+    file.Write([&](const QString& path) { CopyPages(from.File(), path); });
+    file.TakeName();
 }
 
 void DbFile::Compact(const QString& path) {

@@ -6,11 +6,14 @@
 #include "db/choices.h"
 #include "db/exclusiveuse.h"
 #include "db/host.h"
+#include "db/upkeep/administratoronly.h"
 #include "db/upkeep/folders.h"
+#include "db/upkeep/versions.h"
 #include "util/files/operations.h"
 #include "util/files/paths.h"
 #include "util/messages.h"
 #include "util/text/numbers.h"
+#include "util/values/date.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -31,10 +34,22 @@ void CopyDatabase(const QString& source, const QString& target) {
     DbFile::Copy(connection, target);
 }
 
-/// The names of backups differ in their numbers only: "2024-03-05.mdb".
+/// Returns a pattern that matches a number, or the name of a month or weekday as a whole word.
+QString DatePartPattern() {
+    QStringList names;
+    for (int month = 1; month <= 12; ++month)
+        names << Values::MonthName(month) << Values::MonthNameGenitive(month)
+              << Values::ShortMonthName(month);
+    for (int day = 1; day <= 7; ++day)
+        names << Values::WeekdayName(day) << Values::ShortWeekdayName(day);
+    return u"[0-9]+|(?<!\\p{L})(%1)(?!\\p{L})"_s.arg(names.join(u'|'));
+}
+
+/// Returns the name without its date, which is the same for all backups of one formula.
 QString ShapeOf(QString name) {
-    static const QRegularExpression numbers(u"[0-9]+"_s);
-    return name.replace(numbers, u"#"_s);
+    static const QRegularExpression dateParts(DatePartPattern(),
+                                              QRegularExpression::CaseInsensitiveOption);
+    return name.replace(dateParts, u"#"_s);
 }
 
 /// The older backups in the folder of a new one, the oldest first. What people named themselves is
@@ -59,6 +74,8 @@ void DeleteOldBackups(const QString& newest, int maxFiles) {
 }
 
 QString ChooseTarget(const QString& proposed) {
+    // The dialog can start only in a folder that exists.
+    QDir().mkdir(GetBackupFolder());
     return Host::Installed().ChooseFileToSave({.title = u"Сохранить как"_s,
                                                .fileName = proposed,
                                                .folder = GetBackupFolder(),
@@ -115,9 +132,16 @@ bool DoBackup(const BackupOptions& options) {
         options.database.isEmpty() ? CDb::Instance().DbName() : options.database;
     if (database.isEmpty())
         return false;
-    QString target = options.target.isEmpty() ? GetBackupFileName() : options.target;
+    // The formula is a setting of the database, so a closed one gives no name.
+    QString target =
+        options.target.isEmpty() && CDb::Instance().IsOpen() ? GetBackupFileName() : options.target;
     if (options.showDialog)
         target = ChooseTarget(target);
+    else if (target.isEmpty())
+        Messages::Installed().ShowMessage(
+            u"Резервная копия не создана: не удалось вычислить имя её файла. Проверьте формулу "
+            u"имени файла в настройках программы."_s,
+            Messages::Icon::Warning);
 
     const CopyTexts texts = {.statusText = u"Резервное копирование..."_s,
                              .doneText = u"Резервная копия создана"_s,
@@ -132,12 +156,14 @@ bool DoBackup(const BackupOptions& options) {
 void RestoreBackup() {
     CDb& db = CDb::Instance();
     Messages& messages = Messages::Installed();
-    if (!db.DatabaseIsOpen() || !Host::Installed().CommitAllGrids() ||
-        !HasExclusiveUse(u"данной операции"_s, restoreTitle))
+    if (!db.DatabaseIsOpen() || !MayReplaceData(restoreTitle) ||
+        !Host::Installed().CommitAllGrids() || !HasExclusiveUse(u"данной операции"_s, restoreTitle))
         return;
 
     const QString backup = ChooseBackup();
-    if (!backup.isEmpty() && Try([&] { DbFile::RequireOurs(backup); }))
+    if (!backup.isEmpty() && Try([&] {
+            RequireOpenable(backup, {u"tblMain"_s, u"tblSettings"_s});
+        }))
         ReplaceOpenDatabase(db, backup);
     messages.ShowStatus(u"Готово"_s);
 }

@@ -6,6 +6,7 @@
 #include "db/cdb.h"
 #include "db/host.h"
 #include "db/tables/tables.h"
+#include "db/upkeep/administratoronly.h"
 #include "sql/likewildcards.h"
 #include "sql/sqlname.h"
 #include "util/files/operations.h"
@@ -122,7 +123,7 @@ void ClearDb(const QStringList& tables) {
     CDb& db = CDb::Instance();
     Host& host = Host::Installed();
     Messages& messages = Messages::Installed();
-    if (!host.CommitAllGrids())
+    if (!MayReplaceData(u"Очистка базы данных"_s) || !host.CommitAllGrids())
         return;
     messages.ShowStatus(u"Очищаем таблицы..."_s, 1);
     host.CloseCurrentGrid();

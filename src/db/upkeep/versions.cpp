@@ -1,6 +1,9 @@
 #include "db/upkeep/versions.h"
 
 #include "data/dberror.h"
+#include "data/dbfile.h"
+#include "data/sqlite/database.h"
+#include "data/sqlite/statement.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/host.h"
@@ -14,27 +17,41 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// What speaks against the database; nothing when it is this program's, or nobody's yet.
-QString RefuseDatabase(const QStringList& requiredTables) {
-    CDb& db = CDb::Instance();
-    QStringList tables;
-    for (const CatalogueTable& table : db.Cat().Tables())
-        tables += table.name;
+/// Returns why the file is not a database of this program, or an empty text when it is one.
+/// `owner` is its setting `AppTitle`.
+QString Refusal(const QString& path, const QStringList& tables, const QString& owner,
+                const QStringList& requiredTables) {
     const bool hasSettings = tables.contains(u"tblSettings");
-    const QString owner = hasSettings ? db.ReadOwnSetting(u"AppTitle"_s) : QString();
-
     QStringList reasons;
     if (!hasSettings || (!owner.isEmpty() && owner != ApplicationName))
         reasons += u"Данная база данных \"%1\" не является родной для приложения \"%2\"."_s.arg(
-            db.DbName(), ProductTitle);
+            path, ProductTitle);
     if (!reasons.isEmpty() && hasSettings)
         reasons += u"Она для приложения %1."_s.arg(owner);
     for (const QString& table : requiredTables)
         if (!tables.contains(table))
             reasons += u"Обязательная таблица %1 в базе данных не найдена!"_s.arg(table);
-    if (reasons.isEmpty() && owner.isEmpty())
-        db.UpdateOwnSetting(u"AppTitle"_s, ApplicationName);
     return reasons.join(u' ');
+}
+
+/// Returns the `Refusal` of the open database, and claims one that has no owner yet.
+QString RefuseDatabase(const QStringList& requiredTables) {
+    CDb& db = CDb::Instance();
+    QStringList tables;
+    for (const CatalogueTable& table : db.Cat().Tables())
+        tables += table.name;
+    const QString owner =
+        tables.contains(u"tblSettings") ? db.ReadOwnSetting(u"AppTitle"_s) : QString();
+    const QString refusal = Refusal(db.DbName(), tables, owner, requiredTables);
+    if (refusal.isEmpty() && owner.isEmpty())
+        db.UpdateOwnSetting(u"AppTitle"_s, ApplicationName);
+    return refusal;
+}
+
+QString SettingIn(Database& file, const QString& name) {
+    Statement read(file, "SELECT SettingValue FROM tblSettings WHERE SettingName = ?");
+    read.BindText(1, name);
+    return read.Step() ? QString(read.Text(0)) : QString();
 }
 
 struct Version {
@@ -83,6 +100,24 @@ bool CheckAppVersion(const QString& running) {
             Host::Installed().OpenAddress(ProductSite + u'/' + ApplicationName + u".htm"_s);
         return false;
     });
+}
+
+void RequireOpenable(const QString& path, const QStringList& requiredTables) {
+    DbFile::RequireOurs(path);
+    // A `Connection` would leave a lock file beside it.
+    Database file(path, Database::Access::ReadOnly);
+    QStringList tables;
+    for (Statement names(file, "SELECT name FROM sqlite_schema"); names.Step();)
+        tables += names.Text(0);
+    const QString owner =
+        tables.contains(u"tblSettings") ? SettingIn(file, u"AppTitle"_s) : QString();
+    if (const QString refusal = Refusal(path, tables, owner, requiredTables); !refusal.isEmpty())
+        throw DbError(DbError::Kind::Other, refusal);
+    const QString version = SettingIn(file, u"AppVersion"_s);
+    if (Version(version) > Version(ProductVersion))
+        throw DbError(DbError::Kind::Other,
+                      u"База данных \"%1\" уже использовалась более новой версией программы (%2), "
+                      u"а ваша текущая версия %3."_s.arg(path, version, ProductVersion));
 }
 
 void UpdateDatabaseSize() {

@@ -15,5 +15,8 @@ bool CheckAppTitle(const QStringList& requiredTables);
 /// and again.
 bool CheckAppVersion(const QString& running = ProductVersion);
 
+/// Throws when the two checks above would refuse the file. Does not write to it.
+void RequireOpenable(const QString& path, const QStringList& requiredTables);
+
 /// Shows it in the status bar; of a server its name.
 void UpdateDatabaseSize();

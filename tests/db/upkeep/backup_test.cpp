@@ -3,6 +3,7 @@
 #include "db/fulldisk.h"
 #include "db/messagelog.h"
 #include "db/practice.h"
+#include "db/upkeep/compaction.h"
 #include "db/upkeep/folders.h"
 #include "util/files/paths.h"
 #include "util/values/clock.h"
@@ -184,6 +185,52 @@ TEST_F(Backup, ThatIsNoneLeavesTheDatabaseOpen) {
     RestoreBackup();
     EXPECT_EQ(messages.boxes.size(), 1);
     EXPECT_EQ(City(), u"Тверь") << "someone else works with it";
+}
+
+TEST_F(Backup, ThatTheOpeningWouldRefuseIsNotRestored) {
+    host.chosenFile = folder.filePath(u"other.mdb"_s);
+    for (const QString& sql :
+         {u"DROP TABLE tblSettings"_s, u"INSERT INTO tblSettings VALUES ('AppTitle', 'Склад')"_s,
+          u"INSERT INTO tblSettings VALUES ('AppVersion', '99.0')"_s}) {
+        ASSERT_TRUE(DoBackup({.target = host.chosenFile}));
+        Connection other;
+        other.Open(host.chosenFile);
+        other.Execute(sql);
+        other.Close();
+        messages.errors.clear();
+        RestoreBackup();
+        EXPECT_EQ(messages.errors.size(), 1) << sql.toStdString();
+        EXPECT_FALSE(QFile::exists(path + u".bak"_s)) << sql.toStdString();
+    }
+}
+
+TEST_F(Backup, OnlyAdministratorsRestoreOrClearAndNeverOverARefusedRow) {
+    ASSERT_TRUE(DoBackup());
+    host.chosenFile = GetBackupFileName();
+    SetCity(u"Тверь"_s);
+    for (const QStringView role : {CDb::guestRole, CDb::userRole, CDb::administratorRole}) {
+        db.SetUser({.id = 7, .role = role.toString()});
+        host.rowIsRefused = role == CDb::administratorRole;
+        RestoreBackup();
+        ClearDb({u"tblMain"_s});
+        EXPECT_EQ(City(), u"Тверь");
+    }
+    EXPECT_EQ(messages.boxes.size(), 4);
+}
+
+TEST_F(Backup, IsAsPrivateAsItsSourceAndPrunedUnderMonthNames) {
+    QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner);
+    const QString old = folder.filePath(u"Backups/28 февраля.mdb"_s);
+    ASSERT_TRUE(DoBackup({.target = old}));
+    EXPECT_EQ(QFile::permissions(old), QFile::permissions(path));
+    ASSERT_TRUE(DoBackup({.target = folder.filePath(u"Backups/1 Март.mdb"_s), .maxFiles = 1}));
+    EXPECT_FALSE(QFile::exists(old));
+}
+
+TEST_F(Backup, WithoutANameIsReported) {
+    Set(u"BackupFileFormula"_s, u"''"_s);
+    EXPECT_FALSE(DoBackup());
+    EXPECT_EQ(messages.boxes.size(), 1);
 }
 
 TEST_F(Backup, KilledAtAnyMomentLeavesWholeFiles) {
