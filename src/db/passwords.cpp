@@ -1,6 +1,6 @@
 #include "db/passwords.h"
 
-#include <QMessageAuthenticationCode>
+#include <QPasswordDigestor>
 #include <QRandomGenerator>
 #include <QStringList>
 
@@ -15,20 +15,9 @@ constexpr int keySize = 32;
 /// A fifth of a second. Passwords keep the number that they were stored with.
 constexpr int iterations = 100'000;
 
-/// The first block of PBKDF2 is as long as the key.
 QByteArray DeriveKey(const QString& password, const QByteArray& salt, int rounds) {
-    QMessageAuthenticationCode code(QCryptographicHash::Sha256, password.toUtf8());
-    code.addData(salt + QByteArray::fromHex("00000001"));
-    QByteArray block = code.result();
-    QByteArray key = block;
-    for (int round = 1; round < rounds; ++round) {
-        code.reset();
-        code.addData(block);
-        block = code.result();
-        for (int i = 0; i < keySize; ++i)
-            key[i] = char(key[i] ^ block[i]);
-    }
-    return key;
+    return QPasswordDigestor::deriveKeyPbkdf2(QCryptographicHash::Sha256, password.toUtf8(), salt,
+                                              rounds, keySize);
 }
 
 struct StoredPassword {

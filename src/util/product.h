@@ -11,7 +11,7 @@ inline constexpr QLatin1StringView ProductTitle{"Orlanda"};
 inline constexpr QLatin1StringView ApplicationName{"Orlanda"};
 
 /// "Major.revision". A database that a higher one has used is closed to lower ones.
-inline constexpr QLatin1StringView ProductVersion{"1.0"};
+extern const QLatin1StringView ProductVersion;
 /// Of this version.
 inline constexpr QLatin1StringView ProductReleaseDate{"26.12.2026"};
 

@@ -1,0 +1,3 @@
+#include "util/product.h"
+
+constinit const QLatin1StringView ProductVersion{ORLANDA_VERSION};
