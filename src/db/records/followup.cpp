@@ -3,15 +3,30 @@
 #include "data/dberror.h"
 #include "db/records/history.h"
 #include "db/records/lookupadditions.h"
+#include "db/settings/tablesettings.h"
+#include "util/files/operations.h"
 #include "util/messages.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr int fileLink = 1;
+
 void Unite(QStringList& texts, const QStringList& others) {
     texts += others;
     texts.removeDuplicates();
+}
+
+std::vector<TriggerRun::Rename> ChangedLinks(const RecordChange& change,
+                                             const TableSettings& settings) {
+    std::vector<TriggerRun::Rename> links;
+    for (const RecordChange::FieldChange& each : change.fields) {
+        if (!change.isNew &&
+            CDb::Instance().GetLinkButton(change.table, each.field, &settings.All()) == fileLink)
+            links.push_back({each.oldValue.toString(), each.newValue.toString()});
+    }
+    return links;
 }
 
 }  // namespace
@@ -21,6 +36,7 @@ void FollowUp::Append(const FollowUp& other) {
     Unite(extendedTables, other.extendedTables);
     Unite(failures, other.failures);
     listsChanged |= other.listsChanged;
+    changedLinks.insert(changedLinks.end(), other.changedLinks.begin(), other.changedLinks.end());
 
     Unite(triggers.writtenTables, other.triggers.writtenTables);
     triggers.filesToOpen += other.triggers.filesToOpen;
@@ -41,6 +57,7 @@ FollowUp RunFollowUp(const RecordChange& change, const TableSettings& settings) 
     followUp.listsChanged = additions.settingsChanged;
     followUp.extendedTables = additions.writtenTables;
     followUp.failures += additions.failures;
+    followUp.changedLinks = ChangedLinks(change, settings);
     followUp.triggers = RunTriggers(change);
     return followUp;
 }
@@ -49,5 +66,7 @@ bool FinishFollowUp(const FollowUp& followUp) {
     if (!followUp.failures.isEmpty())
         Messages::Installed().ShowMessage(
             u"Запись сохранена.\n\n"_s + followUp.failures.join(u"\n\n"), Messages::Icon::Warning);
+    for (const TriggerRun::Rename& link : followUp.changedLinks)
+        RenameStoredFile(fileLink, link.newPath, link.oldPath, true);
     return FinishTriggers(followUp.triggers);
 }

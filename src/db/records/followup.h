@@ -13,6 +13,8 @@ struct FollowUp {
     /// The lookup tables that got a new row. Those that triggers wrote are in `triggers`.
     QStringList extendedTables;
     TriggerRun triggers;
+    /// The file links that got another path. The user is asked whether the files should follow.
+    std::vector<TriggerRun::Rename> changedLinks;
     /// A value was added to a field's own list, so the table's settings must be read again.
     bool listsChanged = false;
     /// One sentence for the user about each history entry or list addition that was not written.

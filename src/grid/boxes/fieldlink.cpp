@@ -2,6 +2,7 @@
 
 #include "ui/boxes/filedialogs.h"
 #include "ui/grid/gridcolumn.h"
+#include "ui/looks/icons.h"
 #include "ui/looks/tags.h"
 #include "ui/services/shell.h"
 #include "util/text/numbers.h"
@@ -13,6 +14,10 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+
+bool IsColorField(const QString& field) {
+    return field == u"ColorExample" || field == u"BackColor" || field == u"ForeColor";
+}
 
 void ChooseColor(const FieldLink& link) {
     if (const int color = link.mayWrite() ? ShowDialogColor({}) : -1; color != -1)
@@ -37,7 +42,7 @@ bool Open(const QString& value, LinkKind kind) {
     static const QRegularExpression notDialled(u"[^0-9+]"_s);
     switch (kind) {
         case LinkKind::Web:
-            return OpenAddress(HasScheme(value) ? value : u"http://"_s + value);
+            return OpenAddress(FullWebAddress(value));
         case LinkKind::Email:
             return OpenAddress(value.startsWith(u"mailto:") ? value : u"mailto:"_s + value);
         case LinkKind::Phone:
@@ -55,8 +60,15 @@ LinkKind LinkKindOf(const GridColumn& column) {
     return LinkKind(std::clamp<qint64>(number, 0, int(LinkKind::Other)));
 }
 
-bool IsColorField(const QString& field) {
-    return field == u"ColorExample" || field == u"BackColor" || field == u"ForeColor";
+QIcon LinkIcon(LinkKind kind) {
+    return GetIcon(kind == LinkKind::Web     ? u"Site"_s
+                   : kind == LinkKind::Email ? u"SendEmail"_s
+                   : kind == LinkKind::Phone ? u"Phone"_s
+                                             : u"FileOpen"_s);
+}
+
+QString FullWebAddress(const QString& address) {
+    return address.isEmpty() || HasScheme(address) ? address : u"http://"_s + address;
 }
 
 bool OpenFieldLink(const FieldLink& link) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QIcon>
 #include <QString>
 
 #include <functional>
@@ -10,9 +11,10 @@ class GridColumn;
 enum class LinkKind { None, File, Web, Email, Phone, Other };
 
 LinkKind LinkKindOf(const GridColumn& column);
-
-/// Returns whether the field holds a colour number, which is chosen in the colour dialog.
-bool IsColorField(const QString& field);
+/// Returns the picture for the button that opens such a link.
+QIcon LinkIcon(LinkKind kind);
+/// Puts "http://" in front of an address that names no protocol.
+QString FullWebAddress(const QString& address);
 
 /// A field's value that is about to be followed.
 struct FieldLink {

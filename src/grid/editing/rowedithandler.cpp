@@ -6,19 +6,20 @@
 #include "db/records/uniquevalue.h"
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
+#include "grid/boxes/fieldlink.h"
 #include "grid/cells/dataerrors.h"
 #include "grid/cells/editmask.h"
 #include "grid/editing/formuladefaults.h"
 #include "grid/editing/otherrecord.h"
 #include "ui/forms/requiredfields.h"
 #include "ui/grid/gridcontrol.h"
+#include "ui/looks/icons.h"
 #include "ui/looks/tags.h"
 #include "ui/typing/typingaids.h"
 #include "util/messages.h"
 #include "util/values/value.h"
 
 #include <QKeyEvent>
-#include <QRegularExpression>
 #include <QScopedValueRollback>
 
 using namespace Qt::StringLiterals;
@@ -43,6 +44,15 @@ void GoToNameBehindKey(GridControl& grid) {
             return;
         }
     }
+}
+
+/// Returns the first visible column of file links, or null.
+GridColumn* FindLinkButtonColumn(const GridControl& grid) {
+    for (GridColumn* column : grid.ColumnsInOrder()) {
+        if (column->Visible() && LinkKindOf(*column) == LinkKind::File)
+            return column;
+    }
+    return nullptr;
 }
 
 }  // namespace
@@ -79,6 +89,10 @@ void RowEditHandler::BeforeColEdit(GridColumn& column, QChar, bool& cancel) {
 void RowEditHandler::SetUpLookups(GridControl& grid, const TableSettings& settings) {
     m_settings = &settings;
     m_lookups.SetUp(grid, settings, ViewOf(grid));
+    for (GridColumn* column : grid.ColumnsInOrder()) {
+        if (const LinkKind kind = LinkKindOf(*column); kind != LinkKind::None)
+            column->SetCellButton(LinkIcon(kind));
+    }
 }
 
 void RowEditHandler::ListWanted(GridColumn& column, const QString& text, bool beginning) {
@@ -96,14 +110,10 @@ void RowEditHandler::Change(GridColumn& column) {
 
 void RowEditHandler::BeforeColUpdate(GridColumn& column, const QVariant&, bool& cancel) {
     cancel = !CheckGridEditMask(column) || !m_lookups.Accept(column);
-    if (cancel)
+    if (cancel || LinkKindOf(column) != LinkKind::Web)
         return;
-    constexpr QStringView webLink = u"2";
-    static const QRegularExpression scheme(u"^[A-Za-z][A-Za-z0-9+.-]*://"_s);
-    const QString text = column.Text();
-    if (GetTagValue(&column, u"LinkButton"_s) == webLink && !text.isEmpty() &&
-        !text.contains(scheme))
-        column.SetText(u"http://"_s + text);
+    if (const QString address = FullWebAddress(column.Text()); address != column.Text())
+        column.SetText(address);
 }
 
 void RowEditHandler::AfterColUpdate(GridColumn& column) {
@@ -132,16 +142,54 @@ void RowEditHandler::SaveAtOnce(GridControl& grid) {
     grid.Update();
 }
 
-void RowEditHandler::ButtonClick(GridColumn& column) {
+bool RowEditHandler::MayFill(GridColumn& column) {
     GridControl& grid = column.Grid();
-    const bool hasTicks = m_settings && LookupSourceOf(column, *m_settings).multiple;
-    if (hasTicks && !column.Locked() && grid.AllowUpdate() && grid.SetEditActive(false) &&
-        grid.RefetchRow() && MayEdit(column))
+    if (column.Locked() || column.IsJoined() || !grid.AllowUpdate()) {
+        Messages::Installed().ShowNotice(DbError::ChangeDenied().Text(), 2);
+        return false;
+    }
+    return grid.SetEditActive(false) && grid.RefetchRow() && MayEdit(column);
+}
+
+void RowEditHandler::ButtonClick(GridColumn& column) {
+    if (LinkKindOf(column) != LinkKind::None)
+        OpenLink(column);
+    else if (m_settings && LookupSourceOf(column, *m_settings).multiple && MayFill(column))
         m_checkedList.Open(column, OfferedValues(*m_settings, column.DataField()));
 }
 
-/// A joined column shows another table's field, so Delete clears the foreign key.
+void RowEditHandler::OpenLink(GridColumn& column) {
+    // The table may be read again or closed while a dialog is open.
+    const QPointer<GridColumn> cell(&column);
+    const QVariant row = column.Grid().Bookmark();
+    const auto write = [&](const QString& text) {
+        if (cell && cell->Grid().Bookmark() == row && cell->SetText(text))
+            AfterColUpdate(*cell);
+    };
+    const bool isInForm = GetTagValue(&column.Grid(), u"EditInForm"_s) == u"1";
+    const bool opened = OpenFieldLink({.field = column.DataField(),
+                                       .value = column.Text(),
+                                       .kind = LinkKindOf(column),
+                                       .mayWrite = [&] { return !isInForm && MayFill(column); },
+                                       .write = write});
+    if (!opened && cell) {
+        m_brokenLink = cell;
+        cell->SetCellButton(GetIcon(u"Unbound"_s));
+    }
+}
+
+void RowEditHandler::RowColChange(GridControl&, const QVariant&, int) {
+    if (const QPointer<GridColumn> column = std::exchange(m_brokenLink, nullptr))
+        column->SetCellButton(LinkIcon(LinkKindOf(*column)));
+}
+
 void RowEditHandler::KeyDown(GridControl& grid, QKeyEvent& event) {
+    if (event.key() == Qt::Key_F3 && !event.modifiers()) {
+        if (GridColumn* link = FindLinkButtonColumn(grid))
+            OpenLink(*link);
+        return;
+    }
+    // A joined column shows another table's field, so Delete clears the foreign key.
     if (event.key() != Qt::Key_Delete || event.modifiers() || grid.EditActive() ||
         !grid.SelBookmarks().isEmpty() || grid.Col() < 0 || !grid.AllowUpdate())
         return;

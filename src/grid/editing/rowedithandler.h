@@ -19,6 +19,7 @@ public:
     void AfterColEdit(GridColumn& column) override;
     void ButtonClick(GridColumn& column) override;
     void KeyDown(GridControl& grid, QKeyEvent& event) override;
+    void RowColChange(GridControl& grid, const QVariant& lastRow, int lastColumn) override;
     void NewRow(GridControl& grid) override;
     void BeforeUpdate(GridControl& grid, bool& cancel) override;
     void BeforeWriteRow(GridControl& grid) override;
@@ -46,11 +47,16 @@ protected:
 private:
     /// Shows a notice when the answer is no.
     bool MayEdit(const GridColumn& column);
+    /// Like `MayEdit`, for a value that a cell's button puts in. Closes the open cell.
+    bool MayFill(GridColumn& column);
+    void OpenLink(GridColumn& column);
     void SaveAtOnce(GridControl& grid);
 
     const TableSettings* m_settings = nullptr;
     Lookups m_lookups;
     CheckedList m_checkedList;
+    /// The column whose button shows that the current cell's link could not be opened.
+    QPointer<GridColumn> m_brokenLink;
     /// Made anew for each attempt to write a row.
     std::optional<RowSave> m_save;
     FollowUp m_followUp;

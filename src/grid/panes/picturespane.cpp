@@ -1,17 +1,18 @@
 #include "grid/panes/picturespane.h"
 
 #include "db/currenterror.h"
+#include "db/records/rowsave.h"
+#include "db/statements.h"
 #include "db/tables/fields.h"
+#include "db/tables/keyfield.h"
 #include "db/users/rights.h"
+#include "grid/boxes/fieldpicture.h"
 #include "ui/controls/find.h"
 #include "ui/controls/tabstrip.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/menus/picturemenu.h"
-#include "ui/services/shell.h"
-#include "util/files/paths.h"
+#include "util/messages.h"
 
 #include <QHBoxLayout>
-#include <QMenu>
 #include <QPushButton>
 #include <QTemporaryFile>
 #include <QVBoxLayout>
@@ -23,41 +24,35 @@ PicturesPane::PicturesPane(const OpenTable& table, GridControl& rows, QWidget* p
       m_table(table),
       m_rows(rows),
       tbsPictures(Named<TabStrip>("tbsPictures")),
-      picPicture(Named<PictureBox>("picPicture")),
+      m_picture(new FieldPicture),
+      cmdPictureSet(Named<QPushButton>("cmdPictureSet", u"Назначить"_s)),
+      cmdPictureClear(Named<QPushButton>("cmdPictureClear", u"Очистить"_s)),
       cmdPictureView(Named<QPushButton>("cmdPictureView", u"Просмотр"_s)) {
     cmdPictureView->setToolTip(u"Открыть картинку в другой программе"_s);
-    auto* frame = new QFrame;
-    frame->setFrameStyle(QFrame::StyledPanel | QFrame::Sunken);
-    (new QVBoxLayout(frame))->addWidget(picPicture);
-    frame->layout()->setContentsMargins(2, 2, 2, 2);
-    auto* tabs = new QHBoxLayout;
-    tabs->addWidget(tbsPictures, 1);
-    tabs->addWidget(cmdPictureView);
+    auto* buttons = new QVBoxLayout;
+    buttons->setSpacing(4);
+    for (QPushButton* button : {cmdPictureSet, cmdPictureClear, cmdPictureView})
+        buttons->addWidget(button);
+    buttons->addStretch();
+    auto* page = new QHBoxLayout;
+    page->setSpacing(4);
+    page->addWidget(m_picture, 1);
+    page->addLayout(buttons);
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins({});
     all->setSpacing(0);
-    all->addLayout(tabs);
-    all->addWidget(frame, 1);
+    all->addWidget(tbsPictures);
+    all->addLayout(page, 1);
 
     connect(tbsPictures, &TabStrip::Clicked, this, &PicturesPane::ShowSelected);
-    connect(cmdPictureView, &QPushButton::clicked, this, [this] {
-        if (const StripTab* tab = tbsPictures->Selected())
-            OpenFileInShell(CurrentFile(tab->objectName()));
-    });
-    auto* menu = Named<QMenu>("popPicture", this);
-    FillPictureMenu(*menu);
-    connect(menu, &QMenu::triggered, this,
-            [this](const QAction* item) { DoPictureMenuCommand(*item, *picPicture); });
-    picPicture->setContextMenuPolicy(Qt::CustomContextMenu);
-    connect(picPicture, &QWidget::customContextMenuRequested, this, [this, menu](QPoint place) {
-        if (picPicture->HasPicture())
-            menu->popup(picPicture->mapToGlobal(place));
-    });
+    connect(cmdPictureSet, &QPushButton::clicked, this,
+            [this] { ChangePicture(&FieldPicture::ChooseFieldPicture); });
+    connect(cmdPictureClear, &QPushButton::clicked, this,
+            [this] { ChangePicture(&FieldPicture::ClearFieldPicture); });
+    connect(cmdPictureView, &QPushButton::clicked, m_picture, &FieldPicture::OpenFieldPicture);
 }
 
-PicturesPane::~PicturesPane() {
-    DropFile();
-}
+PicturesPane::~PicturesPane() = default;
 
 QStringList PicturesPane::PictureFields() const {
     const TableIdentity& table = m_table.identity;
@@ -90,20 +85,45 @@ void PicturesPane::ShowRecord() {
     ShowSelected();
 }
 
-QByteArray PicturesPane::Picture(const QString& field) const {
+bool PicturesPane::StandsOnRecord() const {
     const std::shared_ptr<Recordset> rows = m_rows.DataSource();
-    if (!rows)
+    return RecordsetIsOpen(rows.get()) && !rows->Bof() && !rows->Eof() &&
+           m_rows.GetAddState() == GridControl::NotAdding;
+}
+
+QByteArray PicturesPane::Picture(const QString& field) const {
+    if (!StandsOnRecord())
         return {};
-    return Quietly(QByteArray(), [&] { return rows->Fields(field).Value().toByteArray(); });
+    return Quietly(QByteArray(),
+                   [&] { return m_rows.DataSource()->Fields(field).Value().toByteArray(); });
 }
 
 void PicturesPane::ShowSelected() {
-    DropFile();
+    m_file.reset();
     const StripTab* tab = tbsPictures->Selected();
-    const QByteArray picture = tab ? Picture(tab->objectName()) : QByteArray();
-    if (picture.isEmpty() || !picPicture->ShowData(picture, m_fit))
-        picPicture->Clear();
-    cmdPictureView->setEnabled(!picture.isEmpty());
+    m_picture->ShowFieldPicture(tab ? Picture(tab->objectName()) : QByteArray());
+    const bool mayWrite = tab && StandsOnRecord() && Quietly(false, [&] {
+        return MayWriteField({.table = m_table.identity.name}, *m_rows.DataSource(),
+                             tab->objectName(), false);
+    });
+    cmdPictureSet->setEnabled(mayWrite);
+    cmdPictureClear->setEnabled(mayWrite && m_picture->HasData());
+    cmdPictureView->setEnabled(m_picture->HasData());
+}
+
+void PicturesPane::ChangePicture(bool (FieldPicture::*change)(const PictureField&)) {
+    if (!m_rows.Update() || !StandsOnRecord())
+        return;
+    try {
+        const QString table = m_table.identity.name;
+        const PictureField place{.table = table,
+                                 .field = tbsPictures->Selected()->objectName(),
+                                 .key = m_rows.DataSource()->Fields(KeyFieldOf(table)).Value()};
+        if ((m_picture->*change)(place) && m_rows.RefetchRow())
+            ShowSelected();
+    } catch (const std::exception& error) {
+        Messages::Installed().ShowErrorMessage(u"PicturesPane.ChangePicture"_s, error);
+    }
 }
 
 void PicturesPane::Clear() {
@@ -114,26 +134,15 @@ void PicturesPane::Clear() {
 }
 
 QString PicturesPane::CurrentFile(const QString& field) {
-    DropFile();
-    // What the user may not see has no tab.
+    m_file.reset();
+    // A field that is hidden from the user has no tab.
     const QByteArray picture = tbsPictures->Find(field) ? Picture(field) : QByteArray();
-    // Named like the other files that the program cleans up after a crash.
-    QTemporaryFile file(GetDataFolder() + u"/temp_XXXXXX.jpg"_s);
-    if (picture.isEmpty() || !file.open() || file.write(picture) != picture.size())
+    if (picture.isEmpty())
         return {};
-    file.setAutoRemove(false);
-    m_file = file.fileName();
-    return m_file;
-}
-
-/// Pictures of patients don't stay about.
-void PicturesPane::DropFile() {
-    if (!m_file.isEmpty())
-        QFile::remove(m_file);
-    m_file.clear();
+    m_file = SaveBlobToFile(picture);
+    return m_file->fileName();
 }
 
 void PicturesPane::SetScaled(bool scaled) {
-    m_fit = scaled ? PictureBox::Fit::Scaled : PictureBox::Fit::OwnSize;
-    ShowSelected();
+    m_picture->SetScaled(scaled);
 }

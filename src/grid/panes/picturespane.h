@@ -1,13 +1,17 @@
 #pragma once
 
 #include "grid/opentable.h"
-#include "ui/controls/picturebox.h"
 
 #include <QWidget>
 
+#include <memory>
+
+class FieldPicture;
 class GridControl;
 class QPushButton;
+class QTemporaryFile;
 class TabStrip;
+struct PictureField;
 
 /// Shows the pictures of the current record, with a tab for each picture field. Only the picture of
 /// the selected tab is read.
@@ -23,7 +27,8 @@ public:
     void ShowRecord();
     void Clear();
     /// Writes the current record's picture to a temporary file and returns its path, or an empty
-    /// text when there is no picture. The file is deleted when another picture is shown.
+    /// text when there is no picture. The file is deleted when another picture is shown. Throws
+    /// when it can't be written.
     QString CurrentFile(const QString& field);
     /// Chooses whether pictures are scaled to fit the pane or shown at their own size.
     void SetScaled(bool scaled);
@@ -33,13 +38,16 @@ private:
     void MakeTabs();
     QByteArray Picture(const QString& field) const;
     void ShowSelected();
-    void DropFile();
+    bool StandsOnRecord() const;
+    /// Saves the row being edited, then lets `change` write the picture of the selected tab.
+    void ChangePicture(bool (FieldPicture::*change)(const PictureField&));
 
     const OpenTable& m_table;
     GridControl& m_rows;
-    PictureBox::Fit m_fit = PictureBox::Fit::OwnSize;
-    QString m_file;
+    std::unique_ptr<QTemporaryFile> m_file;
     TabStrip* tbsPictures;
-    PictureBox* picPicture;
+    FieldPicture* m_picture;
+    QPushButton* cmdPictureSet;
+    QPushButton* cmdPictureClear;
     QPushButton* cmdPictureView;
 };

@@ -6,8 +6,8 @@
 #include <QStringList>
 #include <QWidget>
 
-class ShownField;
 class GridControl;
+class MyBox;
 class QVBoxLayout;
 
 /// Shows chosen fields of the current record one below the other, read-only, so that long values
@@ -39,6 +39,6 @@ private:
     const OpenTable& m_table;
     GridControl& m_rows;
     QStringList m_fields;
-    QMap<QString, ShownField*> m_boxes;
+    QMap<QString, MyBox*> m_boxes;
     QVBoxLayout* m_places;
 };

@@ -219,7 +219,8 @@ void SubTablePage::TellRecordsChanged() {
         Q_EMIT RecordsChanged();
 }
 
-void SubTablePage::RowColChange(GridControl&, const QVariant&, int) {
+void SubTablePage::RowColChange(GridControl&, const QVariant& lastRow, int lastColumn) {
+    RowEditHandler::RowColChange(*grdSub, lastRow, lastColumn);
     EnableButtons();
     Q_EMIT PlaceChanged();
     if (m_recordsChanged)

@@ -23,6 +23,7 @@ void MyGrid::RowColChange() {
 }
 
 void MyGrid::Private::RowColChange(GridControl&, const QVariant& lastRow, int lastColumn) {
+    RowEditHandler::RowColChange(*grdMain, lastRow, lastColumn);
     if (grdMain->Col() < 0 || table.identity.name.isEmpty())
         return;
     if (grdMain->Col() != lastColumn)

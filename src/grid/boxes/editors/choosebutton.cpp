@@ -6,7 +6,6 @@
 #include "grid/table/frmtable.h"
 #include "sql/fieldtypes.h"
 #include "ui/controls/value.h"
-#include "ui/looks/icons.h"
 #include "util/messages.h"
 #include "util/values/value.h"
 
@@ -25,19 +24,11 @@ bool HasLink(const BoxField& field) {
     return field.link != LinkKind::None && !field.IsJoined();
 }
 
-void ShowLinkKind(QToolButton& button, LinkKind kind) {
-    const auto show = [&](const QString& icon, const QString& tip) {
-        button.setIcon(GetIcon(icon));
-        button.setToolTip(tip);
-    };
-    if (kind == LinkKind::Web)
-        show(u"Site"_s, u"Открыть веб страницу"_s);
-    else if (kind == LinkKind::Email)
-        show(u"SendEmail"_s, u"Написать емейл"_s);
-    else if (kind == LinkKind::Phone)
-        show(u"Phone"_s, u"Позвонить"_s);
-    else
-        show(u"FileOpen"_s, u"Открыть или выбрать файл"_s);
+QString LinkTip(LinkKind kind) {
+    return kind == LinkKind::Web     ? u"Открыть веб страницу"_s
+           : kind == LinkKind::Email ? u"Написать емейл"_s
+           : kind == LinkKind::Phone ? u"Позвонить"_s
+                                     : u"Открыть или выбрать файл"_s;
 }
 
 }  // namespace
@@ -51,10 +42,10 @@ ChooseButton::ChooseButton(const BoxField& field, BoxForm& form, QWidget& editor
     : m_field(field), m_form(form), m_editor(editor) {
     setObjectName(u"cmdChoose"_s);
     setText(u"..."_s);
-    setToolTip(u"Выбрать"_s);
+    setToolTip(HasLink(field) ? LinkTip(field.link) : u"Выбрать"_s);
     setFocusPolicy(Qt::TabFocus);
     if (HasLink(field))
-        ShowLinkKind(*this, field.link);
+        setIcon(LinkIcon(field.link));
     if (field.IsJoined())
         editor.installEventFilter(this);
     const bool picks = HasPickList(field) && !HasLink(field);
