@@ -1,7 +1,10 @@
 #include "grid/boxes/callingform.h"
 
+#include "db/schema/views.h"
 #include "db/settings/tablesettings.h"
+#include "grid/cells/joinedvalue.h"
 #include "sql/fieldtypes.h"
+#include "sql/selectlist.h"
 #include "ui/boxes/frmmsgbox.h"
 #include "util/text/quote.h"
 #include "util/values/value.h"
@@ -39,6 +42,19 @@ void LinkToRecord(CallingForm& form, const QString& foreignKey, const QString& k
         form.Fill(foreignKey, key);
     else
         form.SetForeignKey(foreignKey, key);
+
+    const QString view = GetViewDefinition(form.DbTable());
+    for (const FieldBox& box : boxes) {
+        const ViewFieldSource source = box.foreignKey == foreignKey
+                                           ? GetViewFieldSource(view, box.dataField)
+                                           : ViewFieldSource();
+        if (!source)
+            continue;
+        const ColumnJoin join{source.otherTable, source.otherTableField, source.otherTableKey};
+        const QString text = key.isEmpty() ? QString() : Values::ToText(JoinedValue(join, key));
+        if (text != Values::ToText(box.value))
+            form.Fill(box.dataField, text);
+    }
 }
 
 QList<Namesake> FindNamesakes(const QList<FieldBox>& boxes, const QString& chosenFor,

@@ -33,7 +33,8 @@ public:
     virtual void SetForeignKey(const QString& field, const QString& key) = 0;
 };
 
-/// Sets a foreign key, in its box when the form has one. An empty key unlinks the record.
+/// Sets a foreign key, in its box when the form has one, and makes the joined boxes show the record
+/// that it points to. An empty key unlinks the record.
 void LinkToRecord(CallingForm& form, const QString& foreignKey, const QString& key);
 
 /// Returns the chosen record's text in the column with this caption, or no value without such a

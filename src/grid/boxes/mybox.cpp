@@ -184,18 +184,19 @@ void MyBox::WarnIfNotUnique() {
     });
 }
 
-/// Puts the default into an empty box. A stored record gets it only when the user goes there
-/// himself, so that opening a record changes nothing.
+/// Puts the default into an empty box. A stored record gets it only by a click into the box, so
+/// that opening it and tabbing through it change nothing.
 void MyBox::Enter(Qt::FocusReason reason) {
-    const bool byUser = reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason ||
-                        reason == Qt::MouseFocusReason;
     const bool takesDefault =
-        d->type == Text || d->type == Memo || d->type == DropDown || d->type == Date;
-    if (!d->editable || !byUser || !takesDefault || d->field.IsJoined() ||
-        d->source.settings->FieldValue(d->field.name, u"DefaultValue"_s).isEmpty())
+        d->editable && d->type != CheckedList && d->type != CheckBox && !d->field.IsJoined() &&
+        !d->source.settings->FieldValue(d->field.name, u"DefaultValue"_s).isEmpty();
+    if (!takesDefault)
         return;
     const QString text = Values::ToText(Value());
-    if (!text.isEmpty() && !(text == u"0" && d->source.form->AddNewMode()))
+    const bool isWanted = d->source.form->AddNewMode()
+                              ? text.isEmpty() || text == u"0"
+                              : text.isEmpty() && reason == Qt::MouseFocusReason;
+    if (!isWanted)
         return;
     Step([&] {
         const QString value = GetDefaultValue(DbTable(), DataField(), &d->source.form->View());

@@ -103,9 +103,9 @@ void PicturesPane::ShowSelected() {
     const StripTab* tab = tbsPictures->Selected();
     m_picture->ShowFieldPicture(tab ? Picture(tab->objectName()) : QByteArray());
     const bool mayWrite = tab && StandsOnRecord() && Quietly(false, [&] {
-        return MayWriteField({.table = m_table.identity.name}, *m_rows.DataSource(),
-                             tab->objectName(), false);
-    });
+                              return MayWriteField({.table = m_table.identity.name},
+                                                   *m_rows.DataSource(), tab->objectName(), false);
+                          });
     cmdPictureSet->setEnabled(mayWrite);
     cmdPictureClear->setEnabled(mayWrite && m_picture->HasData());
     cmdPictureView->setEnabled(m_picture->HasData());

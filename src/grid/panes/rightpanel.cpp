@@ -54,7 +54,8 @@ void RightPanel::Build() {
             continue;
         auto* box = new MyBox;
         box->SetBoxLayout({.belowLabel = 15, .labelsWrapText = true});
-        box->Init({.grid = &m_rows, .settings = &m_table.settings, .field = field, .onlyView = true});
+        box->Init(
+            {.grid = &m_rows, .settings = &m_table.settings, .field = field, .onlyView = true});
         m_places->insertWidget(m_places->count() - 1, box);
         m_boxes.insert(field, box);
     }

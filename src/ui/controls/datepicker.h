@@ -25,6 +25,8 @@ Q_SIGNALS:
     void Changed();
 
 protected:
+    /// Tab leaves the box. Typing and the arrow keys go from day to month and year.
+    bool focusNextPrevChild(bool next) override { return QWidget::focusNextPrevChild(next); }
     void keyPressEvent(QKeyEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;

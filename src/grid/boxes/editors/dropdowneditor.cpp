@@ -71,13 +71,14 @@ void DropDownEditor::ReadList() {
         cboDropDown->lineEdit()->setCursorPosition(caret);
 }
 
-void DropDownEditor::KeepToList(const QString& typed) {
+void DropDownEditor::KeepToList() {
     QLineEdit& line = *cboDropDown->lineEdit();
-    const QString text = typed;
+    const QString text = line.text();
     const int found = text.isEmpty() ? -1 : cboDropDown->findText(text, Qt::MatchStartsWith);
     if (found >= 0) {
         const int whole = cboDropDown->findText(text, Qt::MatchFixedString);
-        line.setText(cboDropDown->itemText(whole >= 0 ? whole : found));
+        cboDropDown->SetListIndex(whole >= 0 ? whole : found);
+        line.setText(cboDropDown->itemText(cboDropDown->currentIndex()));
         line.setSelection(int(line.text().size()), int(text.size() - line.text().size()));
         return;
     }

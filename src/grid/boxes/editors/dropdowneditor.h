@@ -22,7 +22,7 @@ protected:
 private:
     void ReadList();
     /// Completes the typed text to the first value that begins with it, or takes the key back.
-    void KeepToList(const QString& typed);
+    void KeepToList();
 
     ComboBox* const cboDropDown;
     bool m_isRead = false;

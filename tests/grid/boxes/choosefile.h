@@ -1,0 +1,21 @@
+#pragma once
+
+#include "ui/user.h"
+
+#include <QApplication>
+#include <QFileDialog>
+#include <QLineEdit>
+
+/// Runs `action` and chooses the file in the dialog that it opens. Returns whether one opened.
+inline bool ChooseFile(const std::function<void()>& action, const QString& path) {
+    bool opened = false;
+    RunProgram({action, [&] {
+                    auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+                    opened = dialog;
+                    if (!dialog)
+                        return;
+                    dialog->findChild<QLineEdit*>(QStringLiteral("fileNameEdit"))->setText(path);
+                    static_cast<QDialog*>(dialog)->accept();
+                }});
+    return opened;
+}

@@ -1,0 +1,205 @@
+#include "grid/boxes/boxedrecord.h"
+#include "grid/table/frmtable.h"
+#include "ui/controls/combobox.h"
+#include "ui/controls/listbox.h"
+#include "ui/grid/gridcontrol.h"
+
+#include <QApplication>
+#include <QLabel>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct Card : BoxedRecord {
+    Card() {
+        db.Con().Execute(
+            u"CREATE TABLE tblCards (ID AutoIncrement CONSTRAINT PrimaryKey PRIMARY KEY, "
+            u"Name TEXT(5), Born DATETIME, Notes LONGTEXT, Allergy TEXT(99), City TEXT(50), "
+            u"Paid YESNO, Weight DOUBLE, Visits INTEGER)"_s);
+        db.Con().Execute(
+            u"INSERT INTO tblCards (Born, Notes, Allergy, City, Weight, Visits) VALUES "
+            u"(#1964-03-11 10:15:00#, 'а' & Chr(10) & 'б' & Chr(13), 'мед, йод', 'Тверь', 61.125, 0)"_s);
+        Set(u"tblCards.Allergy.Lookups"_s, u"йод\rпыльца"_s);
+        Set(u"tblCards.Allergy.MultipleCheck"_s, u"1"_s);
+        Set(u"tblCards.City.Lookups"_s, u"Ржев\rРига\rСтарица"_s);
+    }
+    void OpenCard() { Open(u"tblCards"_s, fields); }
+    QStringList Changed() const {
+        QStringList changed;
+        for (const MyBox* box : boxes) {
+            if (box->IsChanged())
+                changed += box->DataField();
+        }
+        return changed;
+    }
+    QStringList Offered(const char* field) const {
+        Editor(field).setFocus();
+        user.Press(Qt::Key_F4);
+        auto& list = static_cast<ComboBox&>(Editor(field));
+        list.hidePopup();
+        QStringList texts;
+        for (const ListEntry& entry : list.Entries())
+            texts += entry.text;
+        return texts;
+    }
+
+    const QStringList fields = u"Name Born Notes Allergy City Paid Weight Visits"_s.split(u' ');
+};
+
+}  // namespace
+
+TEST_F(Card, PassingThroughItsBoxesChangesNothing) {
+    Set(u"tblCards.Name.DefaultValue"_s, u"Анна"_s);
+    Set(u"tblCards.Visits.DefaultValue"_s, u"1"_s);
+    Set(u"tblCards.City.DropDownList"_s, u"1"_s);
+    OpenCard();
+    user.Type(QString(fields.size() - 1, u'\t'));
+    EXPECT_TRUE(Editor("Visits").hasFocus());
+    user.Press(Qt::Key_Tab);
+    EXPECT_EQ(Changed(), QStringList());
+    for (MyBox* box : boxes)
+        EXPECT_TRUE(box->CheckValue());
+
+    user.Click(Editor("Visits"));
+    EXPECT_EQ(Box("Visits").Value(), u"0"_s);
+    user.Click(Editor("Name"));
+    EXPECT_EQ(Box("Name").Value(), u"Анна"_s) << "the user went to the empty box himself";
+}
+
+TEST_F(Card, KeepsATickedValueThatItsListHasLost) {
+    OpenCard();
+    auto& list = static_cast<ListBox&>(Editor("Allergy"));
+    list.setFocus();
+    list.setCurrentRow(1);
+    user.Press(Qt::Key_Space);
+    EXPECT_EQ(Box("Allergy").Value(), u"йод, пыльца, мед"_s);
+}
+
+TEST_F(Card, TakesNoInputWhenTheRecordMayNotBeWritten) {
+    mayWrite = false;
+    OpenCard();
+    for (const MyBox* box : boxes) {
+        user.Click(*box->findChild<QLabel*>(u"lblCaption"_s));
+        user.Keys(u"'1' Space Down Space Delete Up"_s);
+    }
+    EXPECT_EQ(Changed(), QStringList());
+
+    mayWrite = true;
+    Box("Paid").Load(false);
+    user.Click(*Box("Paid").findChild<QLabel*>(u"lblCaption"_s));
+    EXPECT_EQ(Changed(), QStringList{u"Paid"_s});
+}
+
+TEST_F(Card, RefusesWhatDoesNotFitAndKeepsIt) {
+    Set(u"tblCards.Notes.EditMask"_s, u"[А-Я]*"_s);
+    Set(u"tblCards.City.DropDownList"_s, u"1"_s);
+    OpenCard();
+    const struct {
+        const char* field;
+        QString refused, accepted;
+    } cases[] = {{"Name", u"Вероника"_s, u"Вера"_s},
+                 {"Notes", u"здоров"_s, u"Здоров"_s},
+                 {"City", u"Клин"_s, u"Рига"_s},
+                 {"Weight", u"-"_s, u"-1,5"_s},
+                 {"Visits", u"99999999999"_s, u""_s}};
+    for (const auto& [field, refused, accepted] : cases) {
+        SCOPED_TRACE(field);
+        told.boxes.clear();
+        Box(field).SetValue(refused);
+        EXPECT_FALSE(Box(field).CheckValue());
+        EXPECT_EQ(told.boxes.size(), 1);
+        EXPECT_EQ(Box(field).Value(), refused);
+        Box(field).SetValue(accepted);
+        EXPECT_TRUE(Box(field).CheckValue());
+    }
+    EXPECT_TRUE(Values::IsNull(Box("Visits").Value()));
+}
+
+TEST_F(Card, ComplainsOnceWhenTheUserLeavesABadValue) {
+    Set(u"tblCards.Name.EditMask"_s, u"##-??"_s);
+    OpenCard();
+    user.Type(u"1-ABC\t"_s);
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(Editor("Name").hasFocus());
+    user.Type(u"\t"_s);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(told.boxes.size(), 1);
+    EXPECT_FALSE(Box("Name").CheckValue());
+}
+
+TEST_F(Card, TypesOnlyListedValuesIntoAListOnlyDropDown) {
+    Set(u"tblCards.City.DropDownList"_s, u"1"_s);
+    OpenCard();
+    Editor("City").setFocus();
+    const std::pair<QString, QString> steps[] = {
+        {u"Delete"_s, u""_s},  {u"'р'"_s, u"Ржев"_s},     {u"'ю'"_s, u"Ржев"_s},
+        {u"'и'"_s, u"Рига"_s}, {u"Down"_s, u"Старица"_s}, {u"Backspace"_s, u""_s}};
+    for (const auto& [keys, shown] : steps) {
+        user.Keys(keys);
+        EXPECT_EQ(Box("City").Value(), shown) << keys.toStdString();
+    }
+}
+
+TEST_F(Card, AListFollowsOtherBoxesAndShowsNothingHidden) {
+    Set(u"tblCards.Name.LookupsTable"_s,
+        u"Формула: SELECT Name FROM tblMain WHERE City = <City> ORDER BY Name"_s);
+    OpenCard();
+    Box("City").SetValue(u"Ржев"_s);
+    EXPECT_EQ(Offered("Name"), (QStringList{u"Борис"_s, u"Вера"_s}));
+
+    Editor("City").setFocus();
+    Box("City").SetValue(u"' OR '' = '<Name>"_s);
+    EXPECT_EQ(Offered("Name"), QStringList());
+
+    Editor("City").setFocus();
+    Box("City").SetValue(u"Ржев"_s);
+    db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
+    db.SetPermissions({.fields = {{u"tblMain"_s, u"Name"_s, Permission::Hidden}}});
+    EXPECT_EQ(Offered("Name"), QStringList());
+}
+
+TEST_F(Card, KeepsAConfidentialValueOutOfSightAndOutOfMessages) {
+    Set(u"tblCards.Notes.Confidential"_s, u"1"_s);
+    Set(u"tblCards.Notes.EditMask"_s, u"#*"_s);
+    OpenCard();
+    const auto shown = [&](const QString& text) {
+        Box("Notes").SetValue(text);
+        return Box("Notes").grab().toImage();
+    };
+    EXPECT_EQ(shown(u"одно"_s), shown(u"другое"_s));
+    EXPECT_FALSE(Box("Notes").CheckValue());
+    EXPECT_FALSE(told.boxes.join(u' ').contains(u"другое"));
+    EXPECT_NE(shown(u"одно"_s), shown(u"другое"_s)) << "it is shown while it is edited";
+}
+
+TEST_F(BoxedRecord, AJoinedBoxHandsTheLastPickedKeyToItsForm) {
+    db.Con().Execute(
+        u"CREATE VIEW qdfVisits AS SELECT tblVisits.*, tblMain.Name AS NameCalc, tblMain.City AS "
+        u"CityCalc FROM tblVisits LEFT JOIN tblMain ON tblVisits.MainID = tblMain.ID"_s);
+    Set(u"qdfVisits.NameCalc.OtherTableFieldInput"_s, u"1"_s);
+    Open(u"qdfVisits"_s, {u"NameCalc"_s, u"CityCalc"_s});
+    EXPECT_FALSE(Box("CityCalc").IsEditable());
+    for (const int row : {2, 1})
+        RunProgram({[&] { user.Click(Button("NameCalc")); },
+                    [&] {
+                        auto* list = qobject_cast<frmTable*>(QApplication::activeModalWidget());
+                        user.DoubleClick(CellOf(list->Grid().MainGrid(), row, u"Name"_s));
+                    }});
+    EXPECT_EQ(foreignKeys[u"MainID"_s], u"2");
+    EXPECT_EQ(Box("NameCalc").Value(), u"Анна"_s);
+    EXPECT_EQ(Box("CityCalc").Value(), u"Старица"_s);
+
+    window.activateWindow();
+    QCoreApplication::processEvents();
+    user.Keys(u"'я' Backspace"_s);
+    EXPECT_EQ(Box("NameCalc").Value(), u"Анна"_s);
+    user.Press(Qt::Key_Delete);
+    EXPECT_EQ(foreignKeys[u"MainID"_s], u"");
+    EXPECT_EQ(Box("CityCalc").Value(), u""_s);
+
+    db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
+    db.SetPermissions({.fields = {{u"tblVisits"_s, u"MainID"_s, Permission::ReadOnly}}});
+    Open(u"qdfVisits"_s, {u"NameCalc"_s});
+    EXPECT_FALSE(Box("NameCalc").IsEditable());
+}
