@@ -40,9 +40,10 @@ QColor EditorGround(const BoxField& field, bool editable) {
     const QPalette usual = QApplication::palette();
     if (field.backColor.isValid())
         return field.backColor;
+    const QColor base = usual.color(QPalette::Base);
     if (IsCalcField(field.name) && !editable)
-        return Blend(usual.color(QPalette::Base), Qt::yellow, 0.125);
-    return usual.color(editable ? QPalette::Base : QPalette::Window);
+        return Blend(base, Qt::yellow, base.lightnessF() > 0.5 ? 0.125 : 0.05);
+    return editable ? base : usual.color(QPalette::Window);
 }
 
 QLabel* MakeDescription(const QString& text) {
