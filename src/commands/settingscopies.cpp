@@ -3,31 +3,16 @@
 #include "db/cdb.h"
 #include "db/choices.h"
 #include "db/host.h"
+#include "db/settings/settingscopy.h"
 #include "db/users/rights.h"
 #include "db/users/signin.h"
 #include "util/messages.h"
-#include "util/text/quote.h"
 
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
 
 namespace {
-
-/// What only the target has stays.
-void CopySettings(CDb& db, int sourceId, int targetId) {
-    if (sourceId == targetId)
-        return;
-    const QString source = QString::number(sourceId);
-    const QString name = u"%1 & MID(SettingName, %2)"_s.arg(QuoteValue(QString::number(targetId)))
-                             .arg(source.size() + 1);
-    const QString rows =
-        u" FROM tblSettings WHERE SettingName LIKE "_s + QuoteValue(source + u".%"_s);
-    db.Con().Execute(u"DELETE FROM tblSettings WHERE SettingName IN (SELECT "_s + name + rows +
-                     u')');
-    db.Con().Execute(u"INSERT INTO tblSettings (SettingName, SettingValue) SELECT "_s + name +
-                     u", SettingValue"_s + rows);
-}
 
 void CopyAsChosen(CDb& db, const QString& sourceUser) {
     const std::vector<Account> accounts = GetAccounts();
@@ -46,13 +31,12 @@ void CopyAsChosen(CDb& db, const QString& sourceUser) {
         return;
 
     QStringList targets;
-    Transaction transaction(db.Con());
+    std::vector<int> targetIds;
     for (const int item : chosen->items) {
-        CopySettings(db, source->id, accounts.at(item).id);
+        targetIds.push_back(accounts.at(item).id);
         targets += accounts.at(item).name;
     }
-    transaction.Commit();
-    db.RefreshDictionary();
+    CopyUserSettings(source->id, targetIds);
     Messages::Installed().ShowMessage(
         u"Все настройки пользователя '%1', содержащиеся в БД, были успешно откопированы "
         u"пользователям: '%2'."_s.arg(source->name, targets.join(u';')),

@@ -238,25 +238,27 @@ void CopyPages(Database& from, const QString& path) {
 }
 
 /// An emptied table starts at 1 again, as people expect of one that they cleared.
-void ResetCountersOfEmptyTables(Database& database) {
+void ResetCountersOfEmptyTables(Database& database, const QStringList& except) {
     Statement resets(database,
                      "SELECT printf('DELETE FROM sqlite_sequence WHERE name = %Q "
-                     "AND NOT EXISTS (SELECT 1 FROM \"%w\");', name, name) "
+                     "AND NOT EXISTS (SELECT 1 FROM \"%w\");', name, name), name "
                      "FROM sqlite_schema WHERE type = 'table' AND sql LIKE '%AUTOINCREMENT%'");
     QByteArray script = "BEGIN;";
     while (resets.Step())
-        script += resets.Text(0).toUtf8();
+        if (!except.contains(resets.Text(1)))
+            script += resets.Text(0).toUtf8();
     database.Run(script + "COMMIT");
 }
 
-void WriteWithoutGaps(const QString& source, const QString& path) {
+void WriteWithoutGaps(const QString& source, const QString& path,
+                      const QStringList& keptCounters = {}) {
     Database database(source);
     CreateLike(QFile::encodeName(source).constData(), path);
     Statement vacuum(database, "VACUUM INTO ?");
     vacuum.BindText(1, path);
     vacuum.Step();
     Database copy(path);
-    ResetCountersOfEmptyTables(copy);
+    ResetCountersOfEmptyTables(copy, keptCounters);
 }
 
 /// A file that takes the target's place once `write` has made it whole.
@@ -337,10 +339,10 @@ void DbFile::Copy(Connection& from, const QString& target) {
     file.TakeName();
 }
 
-void DbFile::Compact(const QString& path) {
+void DbFile::Compact(const QString& path, const QStringList& keptCounters) {
     RequireOurs(path);
     const auto reserved = Reserve(path);
-    WriteAnew(path, [&](const QString& copy) { WriteWithoutGaps(path, copy); });
+    WriteAnew(path, [&](const QString& copy) { WriteWithoutGaps(path, copy, keptCounters); });
 }
 
 void DbFile::Compact(const QString& source, const QString& target) {

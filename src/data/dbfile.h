@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <QStringList>
 
 class Connection;
 
@@ -25,7 +26,8 @@ void Copy(Connection& from, const QString& target);
 
 /// Writes the file anew without its gaps. Nobody may have it open, the caller included. Counters
 /// of empty tables start at 1 again, all others go on.
-void Compact(const QString& path);
+/// So do the counters of the tables in `keptCounters`.
+void Compact(const QString& path, const QStringList& keptCounters = {});
 /// The same into another file.
 void Compact(const QString& source, const QString& target);
 

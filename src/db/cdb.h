@@ -209,8 +209,11 @@ public:
     std::optional<int> CountTotal(const QString& table, QueryCache& cache);
     /// Adds a row. Values are SQL literals, or texts as typed or read from a file; what a field
     /// can't hold becomes Null, a long text is cut. Fields that the table lacks are left out.
+    /// Fails unless the user may add a record and fill all the given fields.
     bool DoInsert(const QString& table, const FieldLiterals& values);
 
+    /// The deletions leave the rows that the user may not delete, and fail when that is all of
+    /// them. `DeleteRecord` also fails when several rows have the key.
     struct DeletedRecords {
         bool succeeded = false;
         int count = 0;
@@ -222,14 +225,6 @@ public:
     DeletedRecords DeleteRecords(const QString& table, const QString& field,
                                  const QString& literals, bool tellCount = false);
     DeletedRecords DeleteAllRecords(const QString& table);
-    /// Rows of a table or view, told by the literals that one of its fields holds.
-    struct ChosenRecords {
-        QString table;
-        QString field;
-        QString literals;
-    };
-    /// For callers who delete more in the same transaction. Raises; otherwise how many there were.
-    int DeleteChosen(const ChosenRecords& records);
 
     // Views of tables (tableviews.cpp).
 

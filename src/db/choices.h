@@ -35,6 +35,8 @@ struct ChecklistChoice {
     QString icon = {};  ///< by its key
     /// Not empty: a list of the users, in which this one is chosen, stands under the first line.
     QString userName = {};
+    /// Enter presses Cancel instead of OK, so that a stray key destroys nothing.
+    bool isDestructive = false;
 };
 struct Checked {
     std::vector<int> items;  ///< places in the list, from 0

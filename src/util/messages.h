@@ -32,6 +32,10 @@ public:
     virtual void ShowErrorMessage(const QString& place, const std::exception& error,
                                   const ErrorReport& report = {}) = 0;
     virtual bool AskYesNo(const QString& question, const QString& title = {}) = 0;
+    /// Asks with "Нет" preselected, so that a stray Enter can't destroy many records.
+    virtual bool AskDestructive(const QString& question, const QString& title = {}) {
+        return AskYesNo(question, title);
+    }
 };
 
 /// Shows nothing and answers every question with No.

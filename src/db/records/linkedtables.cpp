@@ -1,73 +1,90 @@
 #include "db/records/linkedtables.h"
 
-#include "db/currenterror.h"
+#include "db/formulas/fieldreferences.h"
+#include "db/records/storedrecord.h"
 #include "db/schema/indexes.h"
 #include "db/schema/linkfields.h"
 #include "db/settings/subtabledefinition.h"
+#include "db/settings/tablesettings.h"
 #include "db/tables/fields.h"
 #include "db/users/rights.h"
-#include "sql/sqlname.h"
+#include "sql/references.h"
+
+#include <QRegularExpression>
 
 using namespace Qt::StringLiterals;
 
-std::vector<LinkedTable> GetLinkedTables(const TableSettings& settings) {
-    CDb& db = CDb::Instance();
-    const ReadLock lock(db.Con());
-    const QString above = settings.Table();
-    std::vector<LinkedTable> tables;
-    // Not those on screen: they may be closed just now, and their rows belong to the records still.
-    for (const SubTableDefinition& each :
-         SubTableDefinition::FromText(db.GetSubTables(db.UserID(), above, &settings.All()))) {
-        const QString table = db.GetTableByCaption(each.table);
-        const QString mainField = db.GetFieldByCaptionOrField(above, each.mainTableField);
-        if (table.isEmpty() || each.readOnly || !MayAdd(table) || !TellsRowsApart(above, mainField))
-            continue;
-        LinkedTable linked{.caption = db.GetTableCaption(table, true),
-                           .table = table,
-                           .field = db.GetFieldByCaptionOrField(table, each.boundField),
-                           .mainField = mainField,
-                           .holdsPairs = each.isManyToMany};
-        if (each.isManyToMany) {
-            const MiddleTable pairs = GetMiddleTableName(above, table);
-            linked.table = pairs.table;
-            linked.field = pairs.mainField;
-        }
-        if (FieldExistsInTable(linked.table, linked.field))
-            tables.push_back(linked);
-    }
-    return tables;
-}
-
 namespace {
 
-QString Condition(const CDb::ChosenRecords& rows) {
-    return u"%1 IN (%2)"_s.arg(QuoteName(rows.field), rows.literals);
+/// A condition that starts with "OR" adds rows of other records to the tab. It leaves out none of
+/// the record's own, and the added ones are not the record's to delete or copy.
+QString NarrowingPart(const QString& addCondition) {
+    static const QRegularExpression conjunction(u"^\\s*(AND|OR)\\b"_s,
+                                                QRegularExpression::CaseInsensitiveOption);
+    const QRegularExpressionMatch written = conjunction.match(addCondition);
+    if (written.captured(1).compare(u"OR", Qt::CaseInsensitive) == 0)
+        return {};
+    return addCondition.sliced(written.capturedLength()).trimmed();
+}
+
+/// Evaluates a condition that names fields of the record above, once for each record.
+RowSet RowsOfEach(const LinkedTable& linked, const RowSet& records) {
+    const QString key = UniqueFieldOf(linked.table);
+    QVariantList keys;
+    Recordset above;
+    above.Open(u"SELECT *"_s + records.FromWhere(), CDb::Instance().Con());
+    const StoredRecord record(records.table, above);
+    for (; !above.Eof(); above.MoveNext())
+        keys +=
+            RowSet::WithValues(linked.table, linked.field, {above.Fields(linked.mainField).Value()})
+                .Where(ResolveFieldReferences(linked.condition, {.context = &record}))
+                .ValuesOf(key);
+    return RowSet::WithValues(linked.table, key, keys);
+}
+
+bool NamesRecordAbove(const QString& condition) {
+    return !FindReferences(condition, {.brackets = ReferenceBrackets::Angle}).empty();
+}
+
+bool CanFindRows(const LinkedTable& linked) {
+    return FieldExistsInTable(linked.table, linked.field) && CanFindStoredRows(linked.table) &&
+           !(NamesRecordAbove(linked.condition) && UniqueFieldOf(linked.table).isEmpty());
 }
 
 }  // namespace
 
-CDb::ChosenRecords GetLinkedRows(const LinkedTable& linked, const QString& literals) {
-    const CDb::ChosenRecords all{linked.table, linked.field, literals};
-    if (linked.holdsPairs || literals.isEmpty() || CDb::Instance().Permissions().records.empty())
-        return all;
-    const QString key = u"ID"_s;
-    QStringList allowed;
-    Recordset rows;
-    rows.Open(u"SELECT * FROM %1 WHERE %2"_s.arg(QuoteName(all.table), Condition(all)),
-              CDb::Instance().Con());
-    // Without a key no row can be told from those that are forbidden.
-    for (; rows.FieldIndex(key) >= 0 && !rows.Eof(); rows.MoveNext()) {
-        if (CanEditRecord(&rows, all.table))
-            allowed += ToDbLiteral(rows.Fields(key).Value(), rows.Fields(key).Type());
-    }
-    return {all.table, key, allowed.join(u", ")};
+RowSet LinkedTable::RowsOf(const RowSet& records) const {
+    const RowSet rows =
+        NamesRecordAbove(condition)
+            ? RowsOfEach(*this, records)
+            : RowSet::WithValues(table, field, records.ValuesOf(mainField)).Where(condition);
+    return rows.Where(GetSubTableRecordsWhere(table));
 }
 
-bool HasLinkedRows(const LinkedTable& linked, const QString& literals) {
-    return Quietly(true, [&] {
-        const CDb::ChosenRecords rows = GetLinkedRows(linked, literals);
-        return !rows.literals.isEmpty() &&
-               CDb::Instance().Con().QueryValue(u"SELECT COUNT(1) FROM %1 WHERE %2"_s.arg(
-                   QuoteName(rows.table), Condition(rows))) != 0;
-    });
+std::vector<LinkedTable> GetLinkedTables(const QString& table) {
+    CDb& db = CDb::Instance();
+    const ReadLock lock(db.Con());
+    std::vector<LinkedTable> tables;
+    const TableSettings settings(table);
+    for (const SubTableDefinition& tab :
+         SubTableDefinition::FromText(db.GetSubTables(db.UserID(), table, &settings.All()))) {
+        const QString subTable = db.GetTableByCaption(tab.table);
+        const QString mainField = db.GetFieldByCaptionOrField(table, tab.mainTableField);
+        if (subTable.isEmpty() || tab.readOnly || !TellsRowsApart(table, mainField))
+            continue;
+        LinkedTable linked{.caption = db.GetTableCaption(subTable, true), .mainField = mainField};
+        if (tab.isManyToMany) {
+            const MiddleTable links = GetMiddleTableName(table, subTable);
+            linked.table = links.table;
+            linked.field = links.mainField;
+            linked.isLinkTable = true;
+        } else {
+            linked.table = subTable;
+            linked.field = db.GetFieldByCaptionOrField(subTable, tab.boundField);
+            linked.condition = NarrowingPart(tab.addCondition);
+        }
+        if (CanFindRows(linked))
+            tables.push_back(linked);
+    }
+    return tables;
 }

@@ -1,30 +1,29 @@
 #pragma once
 
-#include "db/cdb.h"
-#include "db/settings/tablesettings.h"
+#include "db/records/rowset.h"
 
 #include <QString>
 
 #include <vector>
 
-/// A table below the records of a grid whose rows belong to one of them each: they are deleted with
-/// it, and can be copied with it.
+/// A sub-table whose rows belong to one record each, so that they can be deleted or copied with it.
 struct LinkedTable {
     QString caption;
-    /// Of the rows or, where many belong to many, of the pairs.
+    /// The table or view of the tab. For a many-to-many tab this is the link table.
     QString table;
-    /// Has the value that the record above has in its `mainField`.
+    /// Holds the value that the record above has in `mainField`.
     QString field;
     QString mainField;
-    bool holdsPairs = false;
+    /// The tab's additional condition, without its "AND". It may name fields of the record above.
+    QString condition = {};
+    bool isLinkTable = false;
+
+    /// Returns the rows that the tab shows under these records and that are linked to them. A
+    /// record whose link value is empty has none.
+    RowSet RowsOf(const RowSet& records) const;
 };
 
-/// In the order of their tabs. Left out are tables that may only be read there, and those linked by
-/// a value that several records above can have: their rows belong to the others too.
-std::vector<LinkedTable> GetLinkedTables(const TableSettings& settings);
-
-/// The rows there that belong to records above with one of these values, as far as the user may see
-/// and change them. Raises.
-CDb::ChosenRecords GetLinkedRows(const LinkedTable& linked, const QString& literals);
-/// Whether there are such rows. Yes when they can't be read: who works with them then is told why.
-bool HasLinkedRows(const LinkedTable& linked, const QString& literals);
+/// Returns the user's sub-tables of a table in the order of their tabs, whether they are on screen
+/// or not. Leaves out read-only tabs, and tabs linked by a value that several records can have,
+/// whose rows belong to those others too.
+std::vector<LinkedTable> GetLinkedTables(const QString& table);

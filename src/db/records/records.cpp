@@ -3,9 +3,11 @@
 #include "db/host.h"
 #include "db/passwords.h"
 #include "db/querycache.h"
+#include "db/records/rowset.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
+#include "db/users/rights.h"
 #include "sql/dateliterals.h"
 #include "sql/sqlname.h"
 #include "util/messages.h"
@@ -57,6 +59,8 @@ QString StoredLiteral(const QString& literal, const QString& table, const FieldS
 struct ChosenRows {
     QString field;
     QString literals;
+    /// The literal is a key, which must not meet more than one row.
+    bool isKey = false;
 
     QString Condition() const {
         // Anything but literals could delete what nobody chose.
@@ -67,21 +71,37 @@ struct ChosenRows {
         });
         if (!areLiterals)
             throw DbError::Syntax(literals);
-        return u" WHERE %1 IN (%2)"_s.arg(QuoteName(field), literals);
+        return u"%1 IN (%2)"_s.arg(QuoteName(field), literals);
     }
 };
 
-/// All rows when none are chosen.
-CDb::DeletedRecords DeleteRows(CDb& db, const QString& baseTable,
+/// Leaves the rows that the user may not delete, and throws when that is all of them.
+int DeleteAllowedRows(const QString& table, const std::optional<ChosenRows>& chosen) {
+    if (!MayDelete(table))
+        throw DbError::DeletionDenied();
+    Transaction transaction(CDb::Instance().Con());
+    const RowSet rows{GetBaseTable(table), chosen ? chosen->Condition() : QString()};
+    if (chosen && chosen->isKey && rows.Count() > 1)
+        throw DbError::ReadOnly(u"В таблице нет поля, по которому различаются записи."_s);
+    const RowSet allowed = RowSet{table}.Deletable();
+    const int count =
+        (allowed.condition.isEmpty() ? rows : rows.Where(allowed.Stored().condition)).Delete();
+    if (count == 0 && rows.Count() > 0)
+        throw DbError::DeletionDenied();
+    transaction.Commit();
+    return count;
+}
+
+/// Deletes all rows when none are chosen.
+CDb::DeletedRecords DeleteRows(CDb& db, const QString& table,
                                const std::optional<ChosenRows>& chosen) {
-    const auto deleted = Guarded(SqlResult(), [&] {
-        return ExecuteSql(u"DELETE FROM "_s + QuoteName(baseTable) +
-                          (chosen ? chosen->Condition() : QString()));
+    const auto deleted = Guarded(CDb::DeletedRecords(), [&] {
+        return CDb::DeletedRecords{true, DeleteAllowedRows(table, chosen)};
     });
-    if (deleted && baseTable == mainTable)
-        db.CountTotal(baseTable);
+    if (deleted.succeeded && GetBaseTable(table) == mainTable)
+        db.CountTotal(mainTable.toString());
     Messages::Installed().ShowStatus(u"Готово"_s);
-    return {deleted.succeeded, deleted.rows};
+    return deleted;
 }
 
 QString CountSql(const QString& table) {
@@ -127,7 +147,15 @@ bool CDb::DoInsert(const QString& table, const FieldLiterals& values) {
         if (field != fields.end())
             stored.emplace_back(field->name, StoredLiteral(literal, baseTable, *field));
     }
-    const bool inserted = ExecuteSql(BuildInsertSql(stored, baseTable)).succeeded;
+    const bool inserted = Guarded(false, [&] {
+        const auto mayFill = [&](const auto& value) {
+            return MayChangeField(FieldExistsInTable(table, value.first) ? table : baseTable,
+                                  value.first);
+        };
+        if (!MayAdd(table) || !std::ranges::all_of(stored, mayFill))
+            throw DbError::ChangeDenied();
+        return ExecuteSql(BuildInsertSql(stored, baseTable)).succeeded;
+    });
     if (inserted && baseTable == mainTable)
         CountTotal(baseTable);
     return inserted;
@@ -137,14 +165,14 @@ CDb::DeletedRecords CDb::DeleteRecord(const QString& table, const QString& keyLi
                                       const QString& keyField) {
     const QString baseTable = GetBaseTable(table);
     Messages::Installed().ShowStatus(u"Удаляем запись из таблицы \"%1\"..."_s.arg(baseTable), 0.5);
-    return DeleteRows(*this, baseTable, ChosenRows{keyField, keyLiteral});
+    return DeleteRows(*this, table,
+                      ChosenRows{.field = keyField, .literals = keyLiteral, .isKey = true});
 }
 
 CDb::DeletedRecords CDb::DeleteRecords(const QString& table, const QString& field,
                                        const QString& literals, bool tellCount) {
     Messages::Installed().ShowStatus(u"Удаление..."_s, 1);
-    const DeletedRecords deleted =
-        DeleteRows(*this, GetBaseTable(table), ChosenRows{field, literals});
+    const DeletedRecords deleted = DeleteRows(*this, table, ChosenRows{field, literals});
     if (tellCount && deleted.succeeded)
         Messages::Installed().ShowMessage(u"Было удалено записей: %1"_s.arg(deleted.count),
                                           Messages::Icon::Information);
@@ -153,22 +181,8 @@ CDb::DeletedRecords CDb::DeleteRecords(const QString& table, const QString& fiel
 
 CDb::DeletedRecords CDb::DeleteAllRecords(const QString& table) {
     Messages::Installed().ShowStatus(u"Удаление..."_s, 1);
-    const DeletedRecords deleted = DeleteRows(*this, GetBaseTable(table), {});
+    const DeletedRecords deleted = DeleteRows(*this, table, {});
     if (deleted.count > 1)
         m_compactNeeded = true;
     return deleted;
-}
-
-int CDb::DeleteChosen(const ChosenRecords& records) {
-    if (records.literals.isEmpty())
-        return 0;
-    const QString baseTable = GetBaseTable(records.table);
-    const QString condition = ChosenRows{records.field, records.literals}.Condition();
-    QString sql = u"DELETE FROM "_s + QuoteName(baseTable);
-    // A view may find its records by a field that another table lends.
-    if (FieldExistsInTable(baseTable, records.field))
-        sql += condition;
-    else
-        sql += u" WHERE ID IN (SELECT ID FROM "_s + QuoteName(records.table) + condition + u')';
-    return m_con.Execute(sql);
 }

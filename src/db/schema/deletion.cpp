@@ -103,8 +103,8 @@ bool MayDelete(const TableAndCaption& chosen) {
     }
     if (!HasExclusiveUse(u"изменения структуры БД"_s, u"Изменение структуры"_s))
         return false;
-    return messages.AskYesNo(ConfirmDeleteTables(chosen.caption, table),
-                             u"Подтверждение удаления таблицы"_s);
+    return messages.AskDestructive(ConfirmDeleteTables(chosen.caption, table),
+                                   u"Подтверждение удаления таблицы"_s);
 }
 
 }  // namespace

@@ -4,7 +4,9 @@
 #include "data/presence.h"
 #include "db/allornothing.h"
 #include "db/cdb.h"
+#include "db/currenterror.h"
 #include "db/host.h"
+#include "db/records/foreignkeys.h"
 #include "db/tables/tables.h"
 #include "db/upkeep/administratoronly.h"
 #include "sql/likewildcards.h"
@@ -72,9 +74,14 @@ void DeleteRows(CDb& db, const QString& table) {
                     QuoteValue(filters), QuoteValue(u"%."_s + EscapeLike(filters))));
 }
 
-bool Compact(const QString& path) {
+/// When it is unknown which keys other rows still hold, no counter starts again.
+QStringList CountersToKeep() {
+    return Quietly(GetTablesList({.views = false, .service = true}), EmptyTablesWithHeldKeys);
+}
+
+bool Compact(const QString& path, const QStringList& keptCounters) {
     try {
-        DbFile::Compact(path);
+        DbFile::Compact(path, keptCounters);
         return true;
     } catch (const DbError& error) {
         if (error.kind() == DbError::Kind::FileInUse)
@@ -99,9 +106,10 @@ bool CompactDb(const CompactOptions& options) {
     const CDb::User user = db.SignedIn();
     const qint64 sizeBefore = GetFileSize(path, SizeUnit::Kb);
     db.UpdateOwnSetting(u"LastCompact"_s, Values::Now().toString(u"yyyy-MM-dd"));
+    const QStringList keptCounters = CountersToKeep();
     db.CloseConnection();
 
-    const bool compacted = Compact(path);
+    const bool compacted = Compact(path, keptCounters);
     if (compacted)
         db.SetCompactNeeded(false);
     if (options.reconnect)

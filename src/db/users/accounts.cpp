@@ -2,7 +2,9 @@
 
 #include "db/cdb.h"
 #include "db/currenterror.h"
+#include "db/passwords.h"
 #include "db/schema/newtable.h"
+#include "db/tables/fields.h"
 #include "db/users/signin.h"
 #include "sql/dateliterals.h"
 #include "util/machine/regstore.h"
@@ -72,10 +74,14 @@ QString AddMissingAdministrator() {
     if (HasAdministrator())
         return {};
     const QString name = FreeName();
-    Require(db.DoInsert(usersTable, {{u"UserName"_s, QuoteValue(name)},
-                                     {u"UserPassword"_s, QuoteValue(InitialPassword())},
-                                     {u"UserRole"_s, QuoteValue(CDb::administratorRole.toString())},
-                                     {u"AddTime"_s, ToSqlDateTimeLiteral(Values::Now())}}));
+    // Written past the gate: nobody has signed in yet who could be allowed to make an account.
+    const FieldLiterals account = {
+        {u"UserName"_s, QuoteValue(name)},
+        {u"UserPassword"_s, QuoteValue(ToStoredPassword(InitialPassword()))},
+        {u"UserRole"_s, QuoteValue(CDb::administratorRole.toString())},
+        {u"AddTime"_s, ToSqlDateTimeLiteral(Values::Now())}};
+    db.Con().Execute(
+        BuildInsertSql(KeepTableFields(account, GetTableFieldNames(usersTable)), usersTable));
     transaction.Commit();
     return name;
 }

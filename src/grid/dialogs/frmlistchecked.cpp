@@ -72,7 +72,7 @@ frmListChecked::frmListChecked(const ChecklistChoice& choice)
     }
     QPushButton* ok = buttons->button(QDialogButtonBox::Ok);
     QPushButton* cancel = buttons->button(QDialogButtonBox::Cancel);
-    SetDefaultButton(ok);
+    SetDefaultButton(choice.isDestructive ? cancel : ok);
     SetCancelButton(cancel);
     connect(ok, &QPushButton::clicked, this, &frmListChecked::hide);
     connect(cancel, &QPushButton::clicked, this, &frmListChecked::Unload);

@@ -1,15 +1,12 @@
-#include "db/allornothing.h"
 #include "db/rows/navigation.h"
-#include "db/schema/linkfields.h"
 #include "db/tables/fields.h"
 #include "db/users/rights.h"
 #include "grid/cells/currentrow.h"
 #include "grid/columns/columnlookup.h"
+#include "grid/editing/rowactions.h"
 #include "grid/subtables/subtablepage.h"
-#include "grid/table/commands/rowcommands.h"
 #include "grid/table/frmtable.h"
 #include "grid/toolbar/gridtoolbar.h"
-#include "sql/sqlname.h"
 #include "ui/looks/tags.h"
 #include "util/messages.h"
 #include "util/text/numbers.h"
@@ -24,9 +21,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Pairs are made of whole numbers.
-QString PairValue(const QVariant& value) {
-    return QString::number(value.toLongLong());
+QVariantList SplitValues(const QString& text) {
+    return QVariant(text.split(u", "_s)).toList();
 }
 
 }  // namespace
@@ -95,7 +91,7 @@ void SubTablePage::EnableButtons() {
                                                       : CanEditRecord(rows, Table())));
     const bool isNew = grdSub->GetAddState() == GridControl::NewRowPending;
     cmdSubDelete->setEnabled((isRow || isNew) && IsOn(u"Delete"_s) &&
-                             (m_definition.isManyToMany || MayAdd(Table())));
+                             (m_definition.isManyToMany || MayDelete(Table())));
 }
 
 // The buttons.
@@ -117,61 +113,48 @@ void SubTablePage::DeleteRows() {
     const qint64 position = grdSub->DataSource()->AbsolutePosition();
     if (m_definition.isManyToMany)
         Unlink();
-    else if (DeleteRowsBelow(*grdSub))
+    else if (DeleteSelectedRows(*grdSub))
         ShowRecord();
     // The row behind it.
     if (const std::shared_ptr<Recordset> rows = grdSub->DataSource(); CountRecords(rows.get()) > 0)
         rows->SetAbsolutePosition(std::min(position, rows->RecordCount()));
 }
 
+RecordLinks SubTablePage::LinksOfRecordAbove() const {
+    return {.table = m_above.identity.name,
+            .mainField = m_definition.mainTableField,
+            .mainValue = m_rowsAbove.FindColumn(m_definition.mainTableField)->Value(),
+            .subTable = Table(),
+            .boundField = m_query.boundField};
+}
+
 void SubTablePage::Link() {
     // While he chooses, the table above may be read anew and show another record.
-    const QVariant above = m_rowsAbove.FindColumn(m_definition.mainTableField)->Value();
+    const RecordLinks links = LinksOfRecordAbove();
     const QString chosen = ChooseFromTable(
         {.dbTable = Table(), .returnField = m_query.boundField, .multiselectDelimiter = u", "_s});
     if (chosen.isEmpty() || m_state != State::Ready)
         return;
-    const bool isFirst = m_query.links.table.isEmpty();
-    const bool linked = AllOrNothing(u"AddMiddleTableLinks"_s, [&] {
-        if (isFirst) {
-            CreateMiddleTable(m_above.identity.name, Table());
-            FindLinks();
-        }
-        const SubTableQuery::Links& links = m_query.links;
-        for (const QString& value : chosen.split(u", "_s))
-            CDb::Instance().Con().Execute(u"INSERT INTO %1 (%2, %3) VALUES (%4, %5)"_s.arg(
-                QuoteName(links.table), links.mainField, links.boundField, PairValue(above),
-                PairValue(value)));
-    });
-    // The pairs bring columns of their own, and what was not made must not be asked.
-    if (isFirst) {
+    if (!RunRecordOperation(u"AddMiddleTableLinks"_s, [&] { links.Add(SplitValues(chosen)); }))
+        return;
+    // The first link has created the link table, which brings columns of its own.
+    if (m_query.links.table.isEmpty()) {
         grdSub->SetDataSource(nullptr);
         grdSub->ClearFields();
-        m_query.links = {};
         FindLinks();
     }
-    if (linked || isFirst)
-        Read();
-    if (linked)
-        FindRecordByKey(m_view.Rows(), m_query.boundField, chosen.section(u", "_s, 0, 0));
+    Read();
+    FindRecordByKey(m_view.Rows(), m_query.boundField, chosen.section(u", "_s, 0, 0));
 }
 
 void SubTablePage::Unlink() {
-    const QString above = ValueAbove();
-    QStringList values;
-    for (const QString& value :
-         GetChosenValues(*grdSub, {.name = m_query.boundField}, u", "_s).split(u", "_s))
-        values += PairValue(value);
-    const SubTableQuery::Links links = m_query.links;
+    const RecordLinks links = LinksOfRecordAbove();
+    const QVariantList values =
+        SplitValues(GetChosenValues(*grdSub, {.name = m_query.boundField}, u", "_s));
     const QString question = BuildDeleteConfirmation(
-        *grdSub, true, grdSub->SelBookmarks().isEmpty() ? links.table : QString());
-    if (!Messages::Installed().AskYesNo(question, u"Подтверждение удаления записи"_s))
-        return;
-    const bool unlinked = AllOrNothing(u"DeleteMiddleTableLink"_s, [&] {
-        CDb::Instance().Con().Execute(u"DELETE FROM %1 WHERE %2 = %3 AND %4 IN (%5)"_s.arg(
-            QuoteName(links.table), links.mainField, above, links.boundField, values.join(u", ")));
-    });
-    if (unlinked)
+        *grdSub, true, grdSub->SelBookmarks().isEmpty() ? m_query.links.table : QString());
+    if (ConfirmDeletion(question, values.size()) &&
+        RunRecordOperation(u"DeleteMiddleTableLink"_s, [&] { links.Remove(values); }))
         ShowRecord();
 }
 

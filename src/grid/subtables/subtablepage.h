@@ -1,6 +1,7 @@
 #pragma once
 
 #include "db/queries/subtablequery.h"
+#include "db/records/recordlinks.h"
 #include "db/settings/subtabledefinition.h"
 #include "grid/columns/gridrecordview.h"
 #include "grid/opentable.h"
@@ -88,6 +89,7 @@ private:
     void AddRow();
     void EditRow();
     void DeleteRows();
+    RecordLinks LinksOfRecordAbove() const;
     void Link();
     void Unlink();
     void TellRecordsChanged();

@@ -34,3 +34,11 @@ bool BoxMessages::AskYesNo(const QString& question, const QString& title) {
                    .icon = QMessageBox::Question,
                    .buttons = QMessageBox::Yes | QMessageBox::No}) == QMessageBox::Yes;
 }
+
+bool BoxMessages::AskDestructive(const QString& question, const QString& title) {
+    return MsgBox({.text = question,
+                   .title = title,
+                   .icon = QMessageBox::Question,
+                   .buttons = QMessageBox::Yes | QMessageBox::No,
+                   .defaultButton = QMessageBox::No}) == QMessageBox::Yes;
+}

@@ -16,6 +16,7 @@ public:
     void ShowErrorMessage(const QString& place, const std::exception& error,
                           const ErrorReport& report) override;
     bool AskYesNo(const QString& question, const QString& title = {}) override;
+    bool AskDestructive(const QString& question, const QString& title = {}) override;
 
 private:
     StatusLine m_statusLine;

@@ -1,5 +1,9 @@
+#include "db/currenterror.h"
 #include "db/messagelog.h"
 #include "db/practice.h"
+#include "db/records/recordcopying.h"
+#include "db/records/recorddeletion.h"
+#include "db/records/recordlinks.h"
 #include "db/records/saverecord.h"
 
 #include <functional>
@@ -45,6 +49,10 @@ struct Operation {
     std::function<void(const Situation&)> run;
 };
 
+RecordLinks VisitsOf(const Situation& situation) {
+    return {situation.table, u"ID"_s, 1, u"tblVisits"_s, u"ID"_s};
+}
+
 std::vector<Operation> Operations() {
     const QVariant text = u"новое"_s;
     return {
@@ -61,12 +69,28 @@ std::vector<Operation> Operations() {
              SaveRecord(s.table, {}, {{s.field, text}});
          }},
         {"add with a default", "YNYYYN", [](const Situation& s) { SaveRecord(s.table, {}, {}); }},
+        {"delete", "YNYNNN", [](const Situation& s) { RecordDeletion(s.table, 1).Run(); }},
+        {"duplicate", "YNYYNN", [](const Situation& s) { RecordCopying(s.table, 1).Run(); }},
+        {"link", "YNYNNN", [](const Situation& s) { VisitsOf(s).Add({1}); }},
+        {"unlink", "YNYNNN", [](const Situation& s) { VisitsOf(s).Remove({1}); }},
+        {"DoInsert", "YNNYYN",
+         [](const Situation& s) {
+             Require(CDb::Instance().DoInsert(s.table, {{s.field, u"'x'"_s}}));
+         }},
+        {"DeleteRecord", "YNYNNN",
+         [](const Situation& s) {
+             Require(CDb::Instance().DeleteRecord(s.table, u"1"_s, u"ID"_s).succeeded);
+         }},
+        {"DeleteAllRecords", "YNYNNN",
+         [](const Situation& s) { Require(CDb::Instance().DeleteAllRecords(s.table).succeeded); }},
     };
 }
 
 struct Gate : Practice {
     Gate() {
         db.Con().Execute(u"INSERT INTO tblMain (Name, City) VALUES ('Анна', 'Ржев')"_s);
+        db.Con().Execute(u"INSERT INTO tblVisits (Price) VALUES (10)"_s);
+        RecordLinks{u"tblMain"_s, u"ID"_s, 1, u"tblVisits"_s, u"ID"_s}.Add({1});
         Set(u"tblMain.City.DefaultValue"_s, u"Тверь"_s);
         Set(u"tblUsers.UserName.DefaultValue"_s, u"Новичок"_s);
     }

@@ -1,4 +1,5 @@
 #include "grid/editing/records.h"
+#include "grid/editing/rowactions.h"
 #include "grid/filters/filterbar.h"
 #include "grid/subtables/subtablespane.h"
 #include "grid/table/commands/rowcommands.h"

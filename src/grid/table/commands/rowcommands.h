@@ -1,33 +1,16 @@
 #pragma once
 
-#include <QString>
-
-class GridControl;
 class MyGrid;
 
-// What the buttons of a grid do with its records.
+// What the buttons of a table do with its records. They ask the questions and show the outcome;
+// the writing is done in `db/records`.
 
-/// In the grid or, where the table's records are edited in a form, there.
+/// Adds or edits a record in the grid, or in the record form when the table is set to use it.
 void AddRow(MyGrid& grid);
 void EditRow(MyGrid& grid);
-/// The current record, and the rows in tables below that the user chooses.
+/// Duplicates the current record with the rows of the sub-tables that the user ticks.
 void DuplicateRow(MyGrid& grid, int copies = 1);
-/// The marked records or else the current one, with what belongs to them in tables below.
+/// Deletes the selected records, or else the current one, with the rows of their sub-tables.
 void DeleteRows(MyGrid& grid);
-/// All that are shown.
+/// Deletes all records that the grid shows.
 void DeleteAllRows(MyGrid& grid);
-
-// The same for any grid whose rows are edited in place.
-
-/// Opens a new row for typing. False when there can be none.
-bool StartNewRow(GridControl& grid);
-void StartEditing(GridControl& grid);
-/// The marked rows of a sub-table or else the current one. True when they are gone: the grid shows
-/// them until it is read anew.
-bool DeleteRowsBelow(GridControl& grid);
-/// What the user is asked before the marked rows or the current one go. `onlyLink`: its record
-/// stays, and `caption` names the table of the links.
-QString BuildDeleteConfirmation(const GridControl& grid, bool onlyLink = false,
-                                const QString& caption = {});
-/// Only the current row is copied, whatever is marked.
-QString BuildDuplicateConfirmation(const GridControl& grid);

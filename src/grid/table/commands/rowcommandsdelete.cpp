@@ -1,13 +1,8 @@
-#include "db/allornothing.h"
+#include "db/cdb.h"
 #include "db/choices.h"
-#include "db/currenterror.h"
 #include "db/host.h"
-#include "db/records/linkedtables.h"
-#include "db/schema/indexes.h"
-#include "db/tables/fields.h"
-#include "db/tables/tables.h"
 #include "db/upkeep/compaction.h"
-#include "db/users/rights.h"
+#include "grid/editing/rowactions.h"
 #include "grid/subtables/subtablespane.h"
 #include "grid/table/commands/rowcommands.h"
 #include "grid/table/mygrid.h"
@@ -15,170 +10,74 @@
 #include "util/messages.h"
 #include "util/text/quote.h"
 
+#include <QScopeGuard>
+
 #include <algorithm>
-#include <map>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Records that the user wants to be gone and may delete, by what finds them and their linked rows
-/// in the database.
-class RecordDeletion {
-public:
-    /// `key`: the field that tells them apart, if the table that holds them agrees.
-    RecordDeletion(const GridControl& grid, const QString& key,
-                   const std::vector<LinkedTable>& linked = {});
-
-    void Add(const QVariant& bookmark);
-    void AddAll();
-
-    int Count() const { return m_count; }
-    /// The rules keep them from the user.
-    int Protected() const { return m_protected; }
-    /// What `GetLinkedRows` wants of them.
-    QString LiteralsFor(const LinkedTable& linked) const {
-        return m_literals.at(linked.mainField).join(u", ");
-    }
-    /// In a transaction. Raises.
-    int Delete();
-
-private:
-    void AddCurrent();
-
-    const QString m_table;
-    const std::unique_ptr<Recordset> m_rows;
-    /// Empty: nothing but the rows themselves tells one from the other.
-    QString m_key;
-    std::map<QString, QStringList> m_literals;  ///< by field
-    QList<QVariant> m_bookmarks;                ///< without a key
-    int m_count = 0;
-    int m_protected = 0;
-};
-
-RecordDeletion::RecordDeletion(const GridControl& grid, const QString& key,
-                               const std::vector<LinkedTable>& linked)
-    : m_table(grid.Table().name), m_rows(grid.DataSource()->Clone()) {
-    if (TellsRowsApart(GetBaseTable(m_table), key) && m_rows->FieldIndex(key) >= 0)
-        m_literals[m_key = key];
-    for (const LinkedTable& each : linked)
-        m_literals[each.mainField];
-}
-
-void RecordDeletion::Add(const QVariant& bookmark) {
-    Step([&] {
-        m_rows->SetBookmark(bookmark);
-        AddCurrent();
-    });
-}
-
-void RecordDeletion::AddAll() {
-    for (m_rows->MoveFirst(); !m_rows->Eof(); m_rows->MoveNext())
-        Step([this] { AddCurrent(); });
-}
-
-/// Raises when another user has deleted it meanwhile: then there is nothing to do.
-void RecordDeletion::AddCurrent() {
-    if (!MayAdd(m_table) || !CanEditRecord(m_rows.get(), m_table)) {
-        ++m_protected;
-        return;
-    }
-    for (auto& [name, literals] : m_literals) {
-        const Field& field = m_rows->Fields(name);
-        literals += ToDbLiteral(field.Value(), field.Type());
-    }
-    ++m_count;
-    if (m_key.isEmpty())
-        m_bookmarks += m_rows->Bookmark();
-}
-
-int RecordDeletion::Delete() {
-    if (!m_key.isEmpty())
-        return CDb::Instance().DeleteChosen({m_table, m_key, m_literals[m_key].join(u", ")});
-    for (const QVariant& bookmark : std::as_const(m_bookmarks)) {
-        m_rows->SetBookmark(bookmark);
-        m_rows->Delete();
-    }
-    return int(m_bookmarks.size());
-}
-
-bool IsAllowed(const RecordDeletion& records) {
-    if (records.Count() == 0)
-        Messages::Installed().ShowNotice(
-            records.Protected() > 0 ? u"Удаление запрещено"_s : u"Запись уже удалена"_s, 2);
-    return records.Count() > 0;
-}
-
-/// Everything or nothing. How many went of each linked table, and last of the records; nothing when
-/// it failed, which was told.
-std::optional<std::vector<int>> DeleteWithLinked(GridControl& grid, RecordDeletion& records,
-                                                 const std::vector<LinkedTable>& linked = {}) {
-    grid.DiscardRow();
-    std::vector<int> counts;
-    const bool deleted = AllOrNothing(u"DeleteRows"_s, [&] {
-        // A view may need the record to find what belongs to it.
-        for (const LinkedTable& each : linked)
-            counts.push_back(
-                CDb::Instance().DeleteChosen(GetLinkedRows(each, records.LiteralsFor(each))));
-        counts.push_back(records.Delete());
-    });
-    return deleted ? std::optional(counts) : std::nullopt;
-}
-
-/// Records that many share stay: nobody should fear for them.
+/// Of a many-to-many tab only the links are deleted, and the name says so.
 QString Named(const LinkedTable& linked) {
-    return QuoteValue(linked.caption, u'"') + (linked.holdsPairs ? u" (ссылки)"_s : QString());
+    return QuoteValue(linked.caption, u'"') + (linked.isLinkTable ? u" (ссылки)"_s : QString());
 }
 
 // The current record.
 
-/// Leaves only the tables whose rows shall go with it; their links always go. False: nothing shall.
-bool ConfirmCurrent(const MyGrid& grid, const RecordDeletion& record,
-                    std::vector<LinkedTable>& linked) {
-    const QString title = u"Подтверждение удаления записи"_s;
+/// Returns the sub-tables whose rows go with the record, or null when the user cancels. Link
+/// tables are not offered, since a link is of no use without its record.
+std::optional<std::vector<LinkedTable>> ConfirmCurrent(const MyGrid& grid,
+                                                       const RecordDeletion& record) {
+    const std::vector<LinkedTable> all = record.LinkedTables();
     const QString question = BuildDeleteConfirmation(grid.MainGrid());
-    std::vector<LinkedTable> links, offered;
-    for (const LinkedTable& each : linked) {
-        if (each.holdsPairs)
-            links.push_back(each);
-        else if (HasLinkedRows(each, record.LiteralsFor(each)))
+    const QString remaining = BuildRemainingRowsWarning(record, all);
+    std::vector<LinkedTable> chosen, offered;
+    for (const LinkedTable& each : all) {
+        if (each.isLinkTable)
+            chosen.push_back(each);
+        else if (record.HasRowsIn(each))
             offered.push_back(each);
     }
-    linked = links;
     if (offered.empty())
-        return Messages::Installed().AskYesNo(question, title);
+        return ConfirmDeletion(question + remaining, 1) ? std::optional(chosen) : std::nullopt;
 
     ChecklistChoice choice{
-        .title = title,
-        .descriptions = {question, u"ВНИМАНИЕ! Имеются связанные записи в подчиненных таблицах!"_s,
-                         u"Удалить связанные записи в подчиненных таблицах:"_s}};
+        .title = u"Подтверждение удаления записи"_s,
+        .descriptions = {question,
+                         u"ВНИМАНИЕ! Имеются связанные записи в подчиненных таблицах! "
+                         "В неотмеченных таблицах они останутся."_s +
+                             remaining,
+                         u"Удалить связанные записи в подчиненных таблицах:"_s},
+        .isDestructive = true};
     for (const LinkedTable& each : offered) {
         choice.ticked.push_back(int(choice.items.size()));
         choice.items += each.caption;
     }
     const std::optional<Checked> checked = Host::Installed().ChooseChecked(choice);
-    for (const int item : checked.value_or(Checked()).items)
-        linked.push_back(offered[item]);
-    return checked.has_value();
+    if (!checked)
+        return {};
+    for (const int item : checked->items)
+        chosen.push_back(offered[item]);
+    return chosen;
 }
 
 void DeleteCurrent(MyGrid& grid) {
     GridControl& rows = grid.MainGrid();
     const int position = grid.AbsolutePozition();
     const int line = rows.Row();
-    std::vector<LinkedTable> linked = GetLinkedTables(grid.Table().settings);
-    RecordDeletion record(rows, grid.KeyField(), linked);
-    record.Add(rows.Bookmark());
-    if (!IsAllowed(record) || !ConfirmCurrent(grid, record, linked))
+    RecordDeletion record = PrepareDeletion(rows, {rows.Bookmark()});
+    const std::optional<std::vector<LinkedTable>> linked = ConfirmCurrent(grid, record);
+    if (!linked)
         return;
-    // What is typed below belongs to it.
+    // Unsaved typing in the record and in its sub-tables goes with it.
     for (GridControl* below : grid.SubGrids())
         below->DiscardRow();
-    if (!DeleteWithLinked(rows, record, linked))
-        return;
+    rows.DiscardRow();
+    record.Run(*linked);
 
     grid.Refresh({.statusText = u"Обновление..."_s, .refreshTree = true});
-    // The row behind it, on the same line of the screen.
+    // The next row becomes current, on the same line of the screen.
     if (const int count = grid.RecordCount(); count > 0) {
         grid.MainRecordset()->SetAbsolutePosition(std::min(position, count));
         if (line >= 0)
@@ -193,9 +92,9 @@ QString QuestionFor(const MyGrid& grid, const RecordDeletion& records, const QSt
                     const std::vector<LinkedTable>& linked) {
     QString question = u"Удалить %1 записи из таблицы %2 (всего %3)?"_s.arg(
         which, QuoteValue(grid.TableCaption(), u'"'), QString::number(records.Count()));
-    if (records.Protected() > 0)
+    if (records.ProtectedCount() > 0)
         question += u"\n\nЗаписи, которые Вам запрещено изменять, останутся (всего %1)."_s.arg(
-            records.Protected());
+            records.ProtectedCount());
     QStringList tables;
     for (const LinkedTable& each : linked)
         tables += Named(each);
@@ -203,54 +102,55 @@ QString QuestionFor(const MyGrid& grid, const RecordDeletion& records, const QSt
         question +=
             u"\n\nВНИМАНИЕ! Все связанные записи в подчиненных таблицах (%1) также будут "
             "удалены."_s.arg(tables.join(u", "));
-    return question;
+    return question + BuildRemainingRowsWarning(records, linked);
 }
 
 void TellDeleted(const QString& caption, const std::vector<LinkedTable>& linked,
-                 const std::vector<int>& counts, bool othersAreLeft) {
+                 const RecordDeletion::Result& counts, bool othersAreLeft) {
     QString text = u"Операция удаления записей успешно завершена. Всего было удалено записей из "_s;
     if (othersAreLeft) {
-        text += u"таблицы: %1"_s.arg(counts.back());
+        text += u"таблицы: %1"_s.arg(counts.records);
     } else {
         text +=
-            u"таблиц: \n"_s + QuoteValue(caption, u'"') + u": "_s + QString::number(counts.back());
+            u"таблиц: \n"_s + QuoteValue(caption, u'"') + u": "_s + QString::number(counts.records);
         for (size_t i = 0; i < linked.size(); ++i)
-            text += u", "_s + Named(linked[i]) + u": "_s + QString::number(counts[i]);
+            text += u", "_s + Named(linked[i]) + u": "_s + QString::number(counts.linkedRows[i]);
     }
     Messages::Installed().ShowMessage(text, Messages::Icon::Information, u"Удаление записей"_s);
 }
 
-/// The marked ones, or all that are shown.
+QVariantList AllBookmarks(const Recordset& rows) {
+    QVariantList bookmarks;
+    for (qint64 position = 1; position <= rows.RecordCount(); ++position)
+        bookmarks += rows.BookmarkAt(position);
+    return bookmarks;
+}
+
+/// Deletes the selected records, or all that are shown.
 void DeleteMany(MyGrid& grid, bool all) {
-    const std::vector<LinkedTable> linked = GetLinkedTables(grid.Table().settings);
+    GridControl& rows = grid.MainGrid();
+    RecordDeletion records =
+        PrepareDeletion(rows, all ? AllBookmarks(*rows.DataSource()) : rows.SelBookmarks());
+    const std::vector<LinkedTable> linked = records.LinkedTables();
     const QString caption = grid.TableCaption();
-    RecordDeletion records(grid.MainGrid(), grid.KeyField(), linked);
-    if (all)
-        records.AddAll();
-    else
-        for (const QVariant& bookmark : grid.MainGrid().SelBookmarks())
-            records.Add(bookmark);
-    if (!IsAllowed(records))
-        return;
 
     const bool isFiltered = grid.RecordCount() < grid.TotalCount();
     const QString which = !all ? u"выделенные"_s : isFiltered ? u"все показанные"_s : u"ВСЕ"_s;
     Messages& messages = Messages::Installed();
-    if (!messages.AskYesNo(QuestionFor(grid, records, which, linked),
-                           u"Подтверждение удаления записей"_s))
+    if (!messages.AskDestructive(QuestionFor(grid, records, which, linked),
+                                 u"Подтверждение удаления записей"_s))
         return;
     messages.ShowStatus(u"Удаление..."_s);
-    const std::optional<std::vector<int>> counts =
-        DeleteWithLinked(grid.MainGrid(), records, linked);
-    messages.ShowStatus(u"Готово"_s);
-    if (!counts)
-        return;
+    auto idle = qScopeGuard([&] { messages.ShowStatus(u"Готово"_s); });
+    rows.DiscardRow();
+    const RecordDeletion::Result counts = records.Run(linked);
+    idle.dismiss();
     grid.Refresh({.statusText = u"Обновление..."_s, .refreshTree = true});
     CDb::Instance().SetCompactNeeded(true);
 
     const bool othersAreLeft = all && grid.TotalCount() > 0;
     if (all || !linked.empty())
-        TellDeleted(caption, linked, *counts, othersAreLeft);
+        TellDeleted(caption, linked, counts, othersAreLeft);
     else
         messages.ShowNotice(records.Count() > 1 ? u"Записи удалены"_s : u"Запись удалена"_s, 2);
     // Closes all tables, this one too.
@@ -269,26 +169,13 @@ void DeleteRows(MyGrid& grid) {
         grid.MoveLast();
     } else if (!rows.SelBookmarks().isEmpty()) {
         if (grid.SubTablesBelow().Commit())
-            DeleteMany(grid, false);
+            RunRecordOperation(u"DeleteRows"_s, [&] { DeleteMany(grid, false); });
     } else if (grid.AbsolutePozition() > 0) {
-        DeleteCurrent(grid);
+        RunRecordOperation(u"DeleteRows"_s, [&] { DeleteCurrent(grid); });
     }
 }
 
 void DeleteAllRows(MyGrid& grid) {
     if (grid.RecordCount() > 0 && !grid.IsReadOnlyQuery())
-        DeleteMany(grid, true);
-}
-
-bool DeleteRowsBelow(GridControl& grid) {
-    QList<QVariant> rows = grid.SelBookmarks();
-    if (rows.isEmpty())
-        rows = {grid.Bookmark()};
-    RecordDeletion records(grid, u"ID"_s);
-    for (const QVariant& bookmark : std::as_const(rows))
-        records.Add(bookmark);
-    return IsAllowed(records) &&
-           Messages::Installed().AskYesNo(BuildDeleteConfirmation(grid),
-                                          u"Подтверждение удаления записи"_s) &&
-           DeleteWithLinked(grid, records);
+        RunRecordOperation(u"DeleteRows"_s, [&] { DeleteMany(grid, true); });
 }

@@ -1,6 +1,7 @@
 #include "grid/table/commands/rowcommands.h"
 
 #include "grid/editing/records.h"
+#include "grid/editing/rowactions.h"
 #include "grid/gridwindow.h"
 
 #include <QAction>

@@ -1,0 +1,124 @@
+#include "db/records/foreignkeys.h"
+
+#include "db/currenterror.h"
+#include "db/dictionary.h"
+#include "db/records/rowset.h"
+#include "db/schema/linkfields.h"
+#include "db/schema/views.h"
+#include "db/settings/subtabledefinition.h"
+#include "db/tables/fields.h"
+#include "db/tables/keyfield.h"
+#include "db/tables/tables.h"
+#include "sql/selectlist.h"
+#include "sql/sqlname.h"
+#include "util/values/compare.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Collects the foreign keys to one table, each once.
+class ForeignKeySearch {
+public:
+    explicit ForeignKeySearch(const QString& baseTable) : m_target(baseTable) {
+        SearchSubTables();
+        SearchViews();
+        SearchNames();
+    }
+    const std::vector<ForeignKey>& Found() const { return m_found; }
+
+private:
+    void SearchSubTables();
+    void SearchViews();
+    void SearchNames();
+    /// Takes two columns of tables or views, and ignores them unless `to` is a field of the target.
+    void Add(const StoredField& from, const StoredField& to);
+
+    const QString m_target;
+    std::vector<ForeignKey> m_found;
+};
+
+void ForeignKeySearch::SearchSubTables() {
+    CDb& db = CDb::Instance();
+    SettingsList settings;
+    Require(TableToDictionary(settings,
+                              u"SELECT SettingName, SettingValue FROM tblSettings "
+                              u"WHERE SettingName LIKE '%.SubTables'"_s));
+    for (const auto& [name, text] : settings) {
+        const QString above = name.section(u'.', -2, -2);
+        if (GetBaseTable(above) != m_target)
+            continue;
+        for (const SubTableDefinition& tab : SubTableDefinition::FromText(text)) {
+            const QString table = db.GetTableByCaption(tab.table);
+            const StoredField to{above, db.GetFieldByCaptionOrField(above, tab.mainTableField)};
+            if (tab.isManyToMany) {
+                const MiddleTable links = GetMiddleTableName(above, table);
+                Add({links.table, links.mainField}, to);
+            } else {
+                Add({table, db.GetFieldByCaptionOrField(table, tab.boundField)}, to);
+            }
+        }
+    }
+}
+
+void ForeignKeySearch::SearchViews() {
+    for (const QString& view : GetTablesList({.tables = false})) {
+        const QString sql = GetViewDefinition(view);
+        if (!sql.contains(u"JOIN", Qt::CaseInsensitive))
+            continue;
+        for (const QString& column : GetTableFieldNames(view)) {
+            if (!Values::SameText(GetStoredField(view, column).table, m_target))
+                continue;
+            if (const ViewFieldSource join = GetViewFieldSource(sql, column))
+                Add({GetBaseTable(view), join.foreignKey}, {join.otherTable, join.otherTableKey});
+        }
+    }
+}
+
+void ForeignKeySearch::SearchNames() {
+    const StoredField key{m_target, KeyFieldOf(m_target)};
+    for (const QString& table : GetTablesList({.views = false, .service = true})) {
+        Add({table, FindLinkFieldToTable(table, m_target)}, key);
+        if (table.startsWith(m_target + u'_'))
+            Add({table, u"MainTableID"_s}, key);
+        if (table.endsWith(u'_' + m_target))
+            Add({table, u"BoundID"_s}, key);
+    }
+}
+
+void ForeignKeySearch::Add(const StoredField& from, const StoredField& to) {
+    const StoredField holder = GetStoredField(from.table, from.field);
+    const StoredField target = GetStoredField(to.table, to.field);
+    const ForeignKey key{holder.table, holder.field, target.field};
+    const bool isItself = holder.table == target.table && holder.field == target.field;
+    if (!holder.field.isEmpty() && Values::SameText(target.table, m_target) && !isItself &&
+        std::ranges::find(m_found, key) == m_found.end())
+        m_found.push_back(key);
+}
+
+bool HasRows(const RowSet& rows) {
+    return CDb::Instance().Con().QueryValue(u"SELECT TOP 1 1"_s + rows.FromWhere()).isValid();
+}
+
+}  // namespace
+
+std::vector<ForeignKey> ForeignKeysTo(const QString& baseTable) {
+    const ReadLock lock(CDb::Instance().Con());
+    return ForeignKeySearch(baseTable).Found();
+}
+
+QStringList EmptyTablesWithHeldKeys() {
+    const ReadLock lock(CDb::Instance().Con());
+    QStringList tables;
+    for (const QString& table : GetTablesList({.views = false, .service = true})) {
+        const auto holdsCounter = [&](const ForeignKey& key) {
+            return GetFieldType(table, key.targetField).counter &&
+                   HasRows({key.table, u"VAL(%1 & '') > 0"_s.arg(QuoteName(key.field))});
+        };
+        if (!HasRows({table}) && std::ranges::any_of(ForeignKeysTo(table), holdsCounter))
+            tables += table;
+    }
+    return tables;
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+#include <vector>
+
+/// A stored field whose values name records of another table.
+struct ForeignKey {
+    QString table;
+    QString field;
+    /// The field of the named table that holds these values.
+    QString targetField;
+
+    bool operator==(const ForeignKey&) const = default;
+};
+
+/// Returns the fields that name records of a stored table. The file declares no relations, so they
+/// are gathered from every user's sub-tables, the joins of views, the link tables and names such as
+/// "DoctorID". Throws when the database can't be read.
+std::vector<ForeignKey> ForeignKeysTo(const QString& baseTable);
+
+/// Returns the empty tables whose keys are still held by rows elsewhere. Their counters must not
+/// start again, or a new record would inherit those rows. Throws when the database can't be read.
+QStringList EmptyTablesWithHeldKeys();

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "db/records/linkedtables.h"
+
+#include <QVariant>
+
+#include <vector>
+
+/// Duplicates one record with the rows of its sub-tables. A copy lacks the pictures of the
+/// original, and its unique fields get their default values or stay empty.
+class RecordCopying {
+public:
+    /// Takes the record with this value in `KeyFieldOf`, and changes nothing. Throws
+    /// `ChangeDenied` unless the user may see it and add records, `RowGone` when it was deleted,
+    /// and an error of the kind `ReadOnly` with the reason when the table allows no copies.
+    RecordCopying(const QString& table, const QVariant& key);
+
+    /// Returns the sub-tables that show rows of the record which the user may copy.
+    std::vector<LinkedTable> LinkedTables() const;
+
+    /// Asks the gate anew and makes all copies, with their history and triggers, in one
+    /// transaction. Returns the key of the last copy. Throws on failure.
+    QVariant Run(const std::vector<LinkedTable>& linked = {}, int copies = 1) const;
+
+private:
+    /// Returns the record, or throws as the constructor does.
+    RowSet Original() const;
+    QVariant CopyRecord(const RowSet& original) const;
+
+    const QString m_table;
+    const QString m_baseTable;
+    const QVariant m_key;
+};

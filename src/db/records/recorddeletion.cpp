@@ -1,0 +1,177 @@
+#include "db/records/recorddeletion.h"
+
+#include "db/cdb.h"
+#include "db/records/foreignkeys.h"
+#include "db/tables/fields.h"
+#include "db/tables/tables.h"
+#include "db/users/rights.h"
+#include "sql/filtercondition.h"
+#include "util/values/value.h"
+
+#include <algorithm>
+#include <map>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Calls `visit` with each of the rows current. Skips those that another user has deleted.
+template <class Visit>
+void ForEachRow(Recordset& rows, const QVariantList& bookmarks, const Visit& visit) {
+    for (const QVariant& bookmark : bookmarks) {
+        try {
+            rows.SetBookmark(bookmark);
+            visit();
+        } catch (const DbError& error) {
+            if (error.kind() != DbError::Kind::RowGone)
+                throw;
+        }
+    }
+}
+
+/// Sets of stored rows, by the name of their table.
+using RowsByTable = std::map<QString, RowSet>;
+
+void Add(RowsByTable& all, const RowSet& rows) {
+    const auto [place, isNew] = all.try_emplace(rows.table, rows);
+    if (!isNew)
+        place->second = place->second.United(rows);
+}
+
+/// Returns the rows that name one of the stored records.
+RowsByTable RowsNaming(const RowSet& records) {
+    RowsByTable naming;
+    std::map<QString, QVariantList> values;
+    for (const ForeignKey& key : ForeignKeysTo(records.table)) {
+        if (!values.contains(key.targetField))
+            values[key.targetField] = records.ValuesOf(key.targetField);
+        Add(naming, RowSet::WithValues(key.table, key.field, values[key.targetField]));
+    }
+    return naming;
+}
+
+/// A stored row counts as hidden when a rule on its table or on that table's view hides it.
+int CountVisible(const RowSet& rows) {
+    const QString view = GetCounterpartTable(rows.table);
+    const QString viewRules = view.isEmpty() ? QString() : GetRecordsPermissionWhere(view);
+    if (viewRules.isEmpty() || !CanFindStoredRows(view))
+        return rows.Visible().Count();
+    return rows.Visible().Where(RowSet{view, viewRules}.Stored().condition).Count();
+}
+
+}  // namespace
+
+RecordDeletion::RecordDeletion(const QString& table, const QVariant& key)
+    : m_table(table), m_chosen(RecordWithKey(table, key)) {
+    CountRecords();
+}
+
+RecordDeletion::RecordDeletion(const QString& table, const Recordset& rows,
+                               const QVariantList& bookmarks)
+    : m_table(table), m_chosen{table, matchesNothing.toString()}, m_rows(rows.Clone()) {
+    const QString key = UniqueFieldOf(table);
+    const int keyIndex = key.isEmpty() ? -1 : m_rows->FieldIndex(key);
+    QVariantList keys;
+    if (keyIndex >= 0)
+        ForEachRow(*m_rows, bookmarks, [&] { keys += m_rows->Fields(keyIndex).OriginalValue(); });
+    const auto isEmpty = [](const QVariant& value) { return Values::ToText(value).isEmpty(); };
+    if (keyIndex >= 0 && std::ranges::none_of(keys, isEmpty)) {
+        m_rows.reset();
+        m_chosen = RowSet::WithValues(table, key, keys);
+        CountRecords();
+    } else {
+        m_bookmarks = bookmarks;
+        m_count = int(DeletableBookmarks().size());
+    }
+}
+
+void RecordDeletion::CountRecords() {
+    const ReadLock lock(CDb::Instance().Con());
+    const RowSet deletable = m_chosen.Deletable();
+    m_count = deletable.Count();
+    m_protectedCount = deletable.condition == m_chosen.condition ? 0 : m_chosen.Count() - m_count;
+}
+
+QVariantList RecordDeletion::DeletableBookmarks() {
+    QVariantList deletable;
+    m_protectedCount = 0;
+    ForEachRow(*m_rows, m_bookmarks, [&] {
+        // Reading a value throws for a row that is gone.
+        m_rows->Fields(0).Value();
+        if (MayDelete(m_table, *m_rows))
+            deletable += m_rows->Bookmark();
+        else
+            ++m_protectedCount;
+    });
+    return deletable;
+}
+
+std::vector<LinkedTable> RecordDeletion::LinkedTables() const {
+    std::vector<LinkedTable> tables = GetLinkedTables(m_table);
+    std::erase_if(tables,
+                  [&](const LinkedTable& each) { return m_rows || !MayDelete(each.table); });
+    return tables;
+}
+
+bool RecordDeletion::HasRowsIn(const LinkedTable& linked) const {
+    return linked.RowsOf(m_chosen.Deletable()).Deletable().Count() > 0;
+}
+
+std::vector<RecordDeletion::Remaining> RecordDeletion::RemainingRows(
+    const std::vector<LinkedTable>& linked) const {
+    if (m_rows)
+        return {};
+    const ReadLock lock(CDb::Instance().Con());
+    const RowSet records = m_chosen.Deletable();
+    const RowSet stored = records.Stored();
+    RowsByTable going;
+    Add(going, stored);
+    for (const LinkedTable& each : linked)
+        Add(going, each.RowsOf(records).Deletable().Stored());
+
+    std::vector<Remaining> remaining;
+    for (auto [table, rows] : RowsNaming(stored)) {
+        // A condition on an empty field is neither true nor false, so NOT would lose such rows.
+        if (const auto found = going.find(table); found != going.end())
+            rows = rows.Where(u"IIF(%1, 1, 0) = 0"_s.arg(found->second.condition));
+        if (const int all = rows.Count(); all > 0) {
+            const int visible = CountVisible(rows);
+            remaining.push_back({.table = table, .count = visible, .hasHidden = visible < all});
+        }
+    }
+    return remaining;
+}
+
+RecordDeletion::Result RecordDeletion::Run(const std::vector<LinkedTable>& linked) {
+    Transaction transaction(CDb::Instance().Con());
+    Result result;
+    if (m_rows) {
+        result.records = DeleteByBookmarks();
+    } else {
+        // All rows are found before any is deleted, since a view may join them to each other.
+        const RowSet records = m_chosen.Deletable();
+        const RowSet stored = records.Stored();
+        std::vector<RowSet> linkedRows;
+        for (const LinkedTable& each : linked)
+            linkedRows.push_back(each.RowsOf(records).Deletable().Stored());
+        result.records = stored.Count();
+        for (const RowSet& rows : linkedRows)
+            result.linkedRows.push_back(rows.Delete());
+        stored.Delete();
+    }
+    if (result.records == 0) {
+        const bool areLeft = m_rows ? m_protectedCount > 0 : m_chosen.Count() > 0;
+        throw areLeft ? DbError::DeletionDenied() : DbError::RowGone();
+    }
+    transaction.Commit();
+    return result;
+}
+
+int RecordDeletion::DeleteByBookmarks() {
+    int count = 0;
+    ForEachRow(*m_rows, DeletableBookmarks(), [&] {
+        m_rows->Delete();
+        ++count;
+    });
+    return count;
+}

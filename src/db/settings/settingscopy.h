@@ -1,0 +1,12 @@
+#pragma once
+
+#include <QString>
+
+#include <vector>
+
+/// Copies a user's own settings to other users in one transaction; what only they have stays.
+/// `nameStart` limits the copy to settings whose name begins so after the user's key: "qdfMain."
+/// takes those of one table. Throws on failure, and for all but administrators, since the rights of
+/// a user are among his settings.
+void CopyUserSettings(int sourceUserId, const std::vector<int>& targetUserIds,
+                      const QString& nameStart = {});

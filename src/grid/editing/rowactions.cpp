@@ -1,0 +1,137 @@
+#include "grid/editing/rowactions.h"
+
+#include "db/cdb.h"
+#include "db/rows/navigation.h"
+#include "db/users/rights.h"
+#include "grid/cells/currentrow.h"
+#include "grid/columns/columnlookup.h"
+#include "ui/controls/value.h"
+#include "ui/grid/gridcontrol.h"
+#include "util/messages.h"
+#include "util/text/quote.h"
+
+using namespace Qt::StringLiterals;
+
+bool StartNewRow(GridControl& grid) {
+    SetFocusSafe(&grid);
+    if (!MayAdd(grid.Table().name)) {
+        Messages::Installed().ShowNotice(u"Изменение запрещено"_s, 2);
+        return false;
+    }
+    // The defaults show at once, and the row is kept even if nothing is typed.
+    if (!grid.GoToNewLine() || !grid.StartRow())
+        return false;
+    grid.SetCol(GetFirstEditableColumnIndex(grid));
+    grid.SetEditActive(true);
+    return true;
+}
+
+void StartEditing(GridControl& grid) {
+    if (RecordsetPosition(grid.DataSource().get()) == 0)
+        return;
+    SetFocusSafe(&grid);
+    const bool isHere = grid.Col() >= 0 && IsColumnEditable(grid.Columns(grid.Col()));
+    const int column = isHere ? grid.Col() : GetFirstEditableColumnIndex(grid);
+    if (column < 0 || grid.Columns(column).Locked())
+        return Messages::Installed().ShowMessage(
+            u"Редактирование невозможно: нет полей доступных для редактирования!"_s,
+            Messages::Icon::Critical);
+    grid.SetCol(column);
+    grid.SetEditActive(true);
+}
+
+namespace {
+
+/// Returns " из таблицы "Пациенты" (tblPatients)", or an empty text for a grid without a table.
+QString FromTable(const GridControl& grid, const QString& caption = {}) {
+    const QString shown = grid.Table().caption;
+    const QString table = grid.Table().name;
+    if (shown.isEmpty())
+        return {};
+    return u" из таблицы "_s + QuoteValue(caption.isEmpty() ? shown : caption, u'"') +
+           (table.isEmpty() ? QString() : u" (%1)"_s.arg(table));
+}
+
+QString CurrentRecord(const GridControl& grid) {
+    return u"текущую запись "_s + GetRecordIdText(grid.DataSource().get(), {}, true);
+}
+
+}  // namespace
+
+QString BuildDeleteConfirmation(const GridControl& grid, bool onlyLink, const QString& caption) {
+    const qsizetype marked = grid.SelBookmarks().size();
+    const QString which = marked > 0
+                              ? u"выделенные записи (всего %1)"_s.arg(marked)
+                              : CurrentRecord(grid) + (onlyLink ? u" - ссылку"_s : QString());
+    return u"Удалить "_s + which + FromTable(grid, caption) + u'?';
+}
+
+QString BuildDuplicateConfirmation(const GridControl& grid) {
+    return u"Дублировать "_s + CurrentRecord(grid) + FromTable(grid) + u'?';
+}
+
+QString BuildRemainingRowsWarning(const RecordDeletion& deletion,
+                                  const std::vector<LinkedTable>& deletedWith) {
+    QStringList tables;
+    for (const RecordDeletion::Remaining& rows : deletion.RemainingRows(deletedWith)) {
+        QStringList amounts;
+        if (rows.count > 0)
+            amounts += QString::number(rows.count);
+        if (rows.hasHidden)
+            amounts += u"скрытые от Вас"_s;
+        tables += QuoteValue(CDb::Instance().GetTableCaption(rows.table, true), u'"') + u" ("_s +
+                  amounts.join(u" и ") + u')';
+    }
+    if (tables.isEmpty())
+        return {};
+    return u"\n\nОстанутся записи, которые ссылаются на %1: %2."_s.arg(
+        deletion.Count() > 1 ? u"удаляемые"_s : u"удаляемую"_s, tables.join(u", "));
+}
+
+bool RunRecordOperation(const QString& place, const std::function<void()>& operation) {
+    try {
+        operation();
+        return true;
+    } catch (const DbError& error) {
+        Messages& messages = Messages::Installed();
+        if (error.kind() == DbError::Kind::Denied)
+            messages.ShowNotice(error.Text(), 2);
+        else if (error.kind() == DbError::Kind::RowGone || error.kind() == DbError::Kind::ReadOnly)
+            messages.ShowMessage(error.Text(), Messages::Icon::Information);
+        else
+            messages.ShowErrorMessage(place, error);
+        return false;
+    }
+}
+
+RecordDeletion PrepareDeletion(const GridControl& grid, const QVariantList& bookmarks) {
+    RecordDeletion deletion(grid.Table().name, *grid.DataSource(), bookmarks);
+    if (deletion.Count() == 0)
+        throw deletion.ProtectedCount() > 0 ? DbError::DeletionDenied() : DbError::RowGone();
+    return deletion;
+}
+
+bool ConfirmDeletion(const QString& question, qsizetype rowCount) {
+    const QString title = u"Подтверждение удаления записи"_s;
+    Messages& messages = Messages::Installed();
+    return rowCount > 1 ? messages.AskDestructive(question, title)
+                        : messages.AskYesNo(question, title);
+}
+
+bool DeleteSelectedRows(GridControl& grid) {
+    QVariantList rows = grid.SelBookmarks();
+    if (rows.isEmpty())
+        rows = {grid.Bookmark()};
+    bool isDeleted = false;
+    RunRecordOperation(u"DeleteRows"_s, [&] {
+        RecordDeletion deletion = PrepareDeletion(grid, rows);
+        const QString question =
+            BuildDeleteConfirmation(grid) + BuildRemainingRowsWarning(deletion, {});
+        if (!ConfirmDeletion(question, deletion.Count()))
+            return;
+        grid.DiscardRow();
+        deletion.Run();
+        isDeleted = true;
+    });
+    return isDeleted;
+}
