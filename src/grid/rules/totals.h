@@ -1,29 +1,14 @@
 #pragma once
 
 #include "db/recordview.h"
+#include "db/settings/totalslines.h"
 
 #include <QString>
-
-#include <vector>
 
 class GridControl;
 class QueryCache;
 
-/// The definition of one total under a column.
-struct TotalsLine {
-    QString column;  ///< A caption or a field name.
-    /// The name of an aggregate, such as "Сумма", or "Формула: " followed by an expression.
-    QString operation;
-};
-using TotalsLines = std::vector<TotalsLine>;
-
-/// Reads the stored form, which has a line for each total: "Цена|Сумма".
-TotalsLines TotalsFromText(const QString& text);
-
-/// Calculates the totals of the grid's rows and shows them in its footer. All aggregates are read
-/// in one query. A formula that is a whole SELECT ignores the grid's filters; in a sub-table it is
-/// still limited to the main record. With a `cache` the aggregates are read again only when they
-/// can have changed.
+/// Calculates the totals of the grid's rows (see `FooterQuery`) and shows them in its footer.
 void RefreshTotals(GridControl& grid, const TotalsLines& totals, const RecordView& view,
                    QueryCache* cache = nullptr);
 /// Shows an empty footer of the final height, so that the rows don't jump when the totals come.

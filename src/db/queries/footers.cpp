@@ -1,0 +1,261 @@
+#include "db/queries/footers.h"
+
+#include "db/currenterror.h"
+#include "db/formulas/fieldreferences.h"
+#include "db/formulas/formulas.h"
+#include "db/querycache.h"
+#include "db/statements.h"
+#include "db/tables/fields.h"
+#include "db/tables/tables.h"
+#include "db/users/rights.h"
+#include "sql/builders.h"
+#include "sql/clauses.h"
+#include "sql/likewildcards.h"
+#include "sql/sqlname.h"
+#include "sql/sqltext.h"
+#include "util/messages.h"
+#include "util/text/trim.h"
+#include "util/values/format.h"
+#include "util/values/number.h"
+#include "util/values/value.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString count = u"Общее количество"_s;
+
+struct Total {
+    FooterQuery::Column column;
+    QString operation = {};
+    /// An item of the common query: "SUM([Price])".
+    QString item = {};
+    /// A formula that must be evaluated by itself.
+    QString formula = {};
+    QVariant value = {};
+    QString text = {};
+};
+using ColumnTotals = std::vector<Total>;
+
+QString AggregateOf(const QString& operation) {
+    static const QHash<QString, QString> aggregates = {{u"Сумма"_s, u"SUM"_s},
+                                                       {u"Среднее арифметическое"_s, u"AVG"_s},
+                                                       {u"Минимальное значение"_s, u"MIN"_s},
+                                                       {u"Максимальное значение"_s, u"MAX"_s},
+                                                       {count, u"COUNT"_s}};
+    return aggregates.value(operation);
+}
+
+QString FormulaOf(const QString& operation) {
+    const QString formula = CutAnyPrefix(operation, true, {u"Формула: "_s, u"FORMULA: "_s});
+    return formula == operation
+               ? QString()
+               : StripPrefixes(formula.trimmed(), true, {u"."_s, u">"_s, u":"_s}).trimmed();
+}
+
+/// "SUM(Price) - SUM(Paid)" is about all rows, "[Price] * 2" about the current one. A query of its
+/// own says itself what it is about.
+bool AddsUp(const QString& formula) {
+    const SqlText text(formula);
+    bool adds = false;
+    for (size_t i = 0; i < text.Size(); ++i) {
+        if (text.IsWord(i, u"SELECT"))
+            return false;
+        for (const QStringView aggregate : {u"SUM", u"AVG", u"MIN", u"MAX", u"COUNT"})
+            adds |= text.IsWord(i, aggregate) && text.IsSymbol(i + 1, u"(");
+    }
+    return adds;
+}
+
+ColumnTotals FindTotals(const FooterQuery& query) {
+    using Column = FooterQuery::Column;
+    const RecordView& view = query.view;
+    ColumnTotals totals;
+    for (const TotalsLine& line : query.totals) {
+        auto column = std::ranges::find(query.columns, line.column, &Column::caption);
+        if (column == query.columns.end())
+            column = std::ranges::find_if(query.columns, [&](const Column& each) {
+                return each.field.compare(line.column, Qt::CaseInsensitive) == 0;
+            });
+        if (column == query.columns.end() || IsFieldHidden(view.DbTable(), column->field))
+            continue;
+        Total total{
+            .column = *column, .operation = line.operation, .formula = FormulaOf(line.operation)};
+        if (const QString aggregate = AggregateOf(line.operation); !aggregate.isEmpty()) {
+            total.item = aggregate + u'(' + QuoteName(column->field) + u')';
+        } else if (AddsUp(total.formula)) {
+            total.item =
+                u'(' +
+                ConvertLikePatterns(ResolveFieldReferences(total.formula, {.context = &view})) +
+                u')';
+            total.formula.clear();
+        }
+        totals.push_back(total);
+    }
+    return totals;
+}
+
+// Texts.
+
+QString NumberText(double number) {
+    return CutSuffix(Values::Format(number, u"Standard"_s), u",00");
+}
+
+/// Returns the total as a number, or null when it is a text or a date.
+std::optional<double> NumberOf(const Total& total, const QVariant& value) {
+    const bool isYesOrNo = value.typeId() == QMetaType::Bool;
+    const std::optional<double> number =
+        isYesOrNo ? value.toDouble() : Values::ReadNumber(Values::ToText(value));
+    // Yes is stored as -1.
+    return number && total.column.type == Ado::Boolean ? std::abs(*number) : number;
+}
+
+QString ShownText(const Total& total, const QVariant& value) {
+    const std::optional<double> number = NumberOf(total, value);
+    // A count does not take the format of its column: it is no amount of money.
+    if (number && (total.operation == count || total.column.type == Ado::Boolean))
+        return NumberText(*number);
+    const QString& format = total.column.format;
+    // A number as it is stored: an average would have a tail of digits.
+    const bool hasFormat = !format.isEmpty() && format != u"General Number";
+    if (hasFormat && !(number && Ado::IsDate(total.column.type)))
+        return Values::Format(value, format);
+    return number && !Ado::IsText(total.column.type) ? NumberText(*number) : Values::ToText(value);
+}
+
+void SetResult(Total& total, const QVariant& value) {
+    const std::optional<double> number = NumberOf(total, value);
+    // The least postal code is a text, although it reads as a number.
+    const bool isText = Ado::IsText(total.column.type) && value.typeId() == QMetaType::QString;
+    total.value = number && !isText ? QVariant(*number) : value;
+    total.text = ShownText(total, value);
+}
+
+void ShowError(const QString& error) {
+    if (!error.isEmpty())
+        Messages::Installed().ShowNotice(u"ОШИБКА В ИТОГАХ: "_s + error, 3);
+}
+
+// Values.
+
+/// All in one query. One that fails takes no other along.
+void AddUp(const std::vector<Total*>& totals, const QString& rowsSql, QueryCache& cache) {
+    if (totals.empty())
+        return;
+    QStringList items;
+    for (const Total* total : totals)
+        items += total->item;
+    const SqlText sql(rowsSql);
+    if (const auto sums = cache.Open(u"SELECT "_s + items.join(u", ") + u" FROM ("_s +
+                                     sql.Written(sql.All()) + u") AS ShownRows"_s)) {
+        for (size_t i = 0; i < totals.size(); ++i) {
+            const QVariant value = sums->Fields(int(i)).Value();
+            const bool isNothing =
+                !Values::HasValue(value) && Ado::IsNumber(totals[i]->column.type);
+            SetResult(*totals[i], isNothing ? QVariant(0) : value);
+        }
+    } else if (totals.size() > 1) {
+        for (Total* total : totals)
+            AddUp({total}, rowsSql, cache);
+    } else if (!FormulaOf(totals.front()->operation).isEmpty()) {
+        ShowError(CurrentError::Last().description);
+    }
+}
+
+void AddUp(ColumnTotals& totals, const QString& rowsSql, QueryCache* cache) {
+    std::vector<Total*> together;
+    for (Total& total : totals) {
+        if (!total.item.isEmpty())
+            together.push_back(&total);
+    }
+    QueryCache empty;
+    AddUp(together, rowsSql, cache ? *cache : empty);
+}
+
+/// Under a sub-table a query counts the rows of the current record only.
+QString WithinSubTable(const QString& formula, const QString& rowsSql) {
+    const QString source = GetSqlSourceTable(formula);
+    const bool asksTheSame =
+        !source.isEmpty() && GetBaseTable(source) == GetBaseTable(GetSqlSourceTable(rowsSql));
+    return asksTheSame ? AppendWhereCondition(formula, GetSqlWhereCondition(rowsSql)) : formula;
+}
+
+Footers FootersOf(const ColumnTotals& totals) {
+    Footers footers;
+    for (const Total& total : totals) {
+        if (total.text.isEmpty())
+            continue;
+        auto footer = std::ranges::find(footers, total.column.field, &Footer::field);
+        if (footer == footers.end())
+            footer = footers.insert(footer, {.field = total.column.field, .value = total.value});
+        footer->texts += total.text;
+        footer->operations += total.operation;
+    }
+    return footers;
+}
+
+/// Lets a formula name the totals that were calculated before it, as [Price_Footer].
+class ViewWithFooters : public RecordView {
+public:
+    ViewWithFooters(const RecordView& view, Footers footers)
+        : m_view(view), m_footers(std::move(footers)) {}
+
+    QString DbTable() const override { return m_view.DbTable(); }
+    QString BaseDbTable() const override { return m_view.BaseDbTable(); }
+    Recordset* Rows() const override { return m_view.Rows(); }
+    bool IsAddingRow() const override { return m_view.IsAddingRow(); }
+    bool HasFields() const override { return m_view.HasFields(); }
+    std::optional<ViewField> FindField(const QString& dataField) const override {
+        return WithFooter(m_view.FindField(dataField));
+    }
+    std::optional<ViewField> FindFieldByCaption(const QString& caption) const override {
+        return WithFooter(m_view.FindFieldByCaption(caption));
+    }
+
+private:
+    std::optional<ViewField> WithFooter(std::optional<ViewField> field) const {
+        if (field) {
+            const Footer* footer = FindFooter(m_footers, field->dataField);
+            field->footer = footer ? footer->value : QVariant();
+        }
+        return field;
+    }
+
+    const RecordView& m_view;
+    const Footers m_footers;
+};
+
+}  // namespace
+
+const Footer* FindFooter(const Footers& footers, const QString& field) {
+    const auto found = std::ranges::find(footers, field, &Footer::field);
+    return found == footers.end() ? nullptr : &*found;
+}
+
+Footers FooterQuery::Calculate(QueryCache* cache) const {
+    if (sql.isEmpty())
+        return {};
+    ColumnTotals found = FindTotals(*this);
+    AddUp(found, sql, cache);
+    for (Total& total : found) {
+        if (total.formula.isEmpty() || place == Place::ManyToMany)
+            continue;
+        const ViewWithFooters soFar(view, FootersOf(found));
+        const FormulaResult result = EvaluateFormula(
+            place == Place::OneToMany ? WithinSubTable(total.formula, sql) : total.formula,
+            GetSqlSourceTable(sql), {.view = &soFar});
+        SetResult(total, result.value);
+        ShowError(result.error);
+    }
+    return FootersOf(found);
+}
+
+Footers FooterQuery::Blank() const {
+    ColumnTotals found = FindTotals(*this);
+    for (Total& total : found)
+        total.text = u" "_s;
+    return FootersOf(found);
+}
