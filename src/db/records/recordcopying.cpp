@@ -139,8 +139,11 @@ void CopyLinkedRows(const LinkedRows& linked, const QVariant& oldKey, const QVar
 
 }  // namespace
 
-RecordCopying::RecordCopying(const QString& table, const QVariant& key)
-    : m_table(table), m_baseTable(GetBaseTable(table)), m_key(key) {
+RecordCopying::RecordCopying(const QString& table, const QVariant& key, const QString& linkField)
+    : m_table(table),
+      m_baseTable(GetBaseTable(table)),
+      m_key(key),
+      m_linkField(GetStoredField(table, linkField).field) {
     Original();
 }
 
@@ -156,8 +159,8 @@ RowSet RecordCopying::Original() const {
 
     const TableSettings settings(m_table);
     for (const QString& field : GetUniqueIndexFields(m_baseTable))
-        if (field != KeyFieldOf(m_baseTable) && FieldExistsInTable(m_table, field) &&
-            settings.IsFieldOn(field, u"Required"_s) &&
+        if (field != KeyFieldOf(m_baseTable) && field != m_linkField &&
+            FieldExistsInTable(m_table, field) && settings.IsFieldOn(field, u"Required"_s) &&
             settings.FieldValue(field, u"DefaultValue"_s).isEmpty())
             throw NeedsOwnValue(m_table, field);
     return original;
@@ -195,6 +198,8 @@ QVariant RecordCopying::Run(const std::vector<LinkedTable>& linked, int copies) 
                                     settings));
     }
     transaction.Commit();
+    if (copies > 1)
+        followUp.triggers.filesToOpen.clear();
     FinishFollowUp(followUp);
     return newKey;
 }
@@ -211,7 +216,7 @@ QVariant RecordCopying::CopyRecord(const RowSet& original) const {
         if (IsPictureField(field))
             copy.Clear(field);
     for (const QString& field : GetUniqueIndexFields(m_baseTable)) {
-        if (field == key.name || !copy.Copies(field))
+        if (field == key.name || field == m_linkField || !copy.Copies(field))
             continue;
         if (const QString value = DefaultOf(record, field); value.isEmpty())
             copy.Clear(field);

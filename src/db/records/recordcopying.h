@@ -13,7 +13,8 @@ public:
     /// Takes the record with this value in `KeyFieldOf`, and changes nothing. Throws
     /// `ChangeDenied` unless the user may see it and add records, `RowGone` when it was deleted,
     /// and an error of the kind `ReadOnly` with the reason when the table allows no copies.
-    RecordCopying(const QString& table, const QVariant& key);
+    /// The copies of a sub-table's row keep its `linkField`, also when a unique index includes it.
+    RecordCopying(const QString& table, const QVariant& key, const QString& linkField = {});
 
     /// Returns the sub-tables that show rows of the record which the user may copy.
     std::vector<LinkedTable> LinkedTables() const;
@@ -30,4 +31,5 @@ private:
     const QString m_table;
     const QString m_baseTable;
     const QVariant m_key;
+    const QString m_linkField;
 };

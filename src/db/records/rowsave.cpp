@@ -99,6 +99,15 @@ bool MayWriteField(const SaveTarget& target, Recordset& rows, const QString& fie
            MayWriteRow(owner, target, rows, isNew);
 }
 
+void RequireChangeableField(const QString& table, const QString& field) {
+    if (!MayChange(table) || !MayChangeField(table, field))
+        throw DbError::ChangeDenied();
+    const std::vector<Jet::ResultColumn> columns = ::ColumnsOf(table);
+    const auto column = std::ranges::find(columns, field, &Jet::ResultColumn::name);
+    if (column == columns.end() || !IsOwnColumn(*column, columns, GetBaseTable(table)))
+        throw DbError::ReadOnly(u"Поле '%1' изменить нельзя."_s.arg(CaptionOf(table, field)));
+}
+
 RowSave::RowSave(SaveTarget target, Recordset& rows) : m_target(std::move(target)), m_rows(rows) {
     // The recordset knows by itself where a field comes from, so no failed read can hide a
     // password.

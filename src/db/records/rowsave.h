@@ -26,6 +26,9 @@ struct SaveTarget {
 /// row. Editors ask before they open.
 bool MayWriteField(const SaveTarget& target, Recordset& rows, const QString& field, bool isNew);
 
+/// Throws unless the field belongs to the table's own records and the user may change it in some.
+void RequireChangeableField(const QString& table, const QString& field);
+
 /// One save of the pending row of a recordset. Every record that a user adds or changes goes
 /// through it: grids call it from their events, everything else through `SaveRecord`.
 ///

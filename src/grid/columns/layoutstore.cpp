@@ -221,3 +221,26 @@ int LoadGridRowHeight(GridControl& grid, const LayoutPlace& place, int defaultHe
     Remember(grid, heightKey, place, QString::number(grid.RowHeight()));
     return grid.RowHeight();
 }
+
+GridLayout GetGridLayout(const GridControl& grid) {
+    return {.order = Order(grid), .visible = Visibility(grid), .widths = Widths(grid)};
+}
+
+bool ApplyGridLayout(GridControl& grid, const GridLayout& layout) {
+    const GridLayout before = GetGridLayout(grid);
+    const auto given = [](const QString& part, const QString& otherwise) {
+        return LayoutPlace{.defaultText = part.isEmpty() ? otherwise : part};
+    };
+    LoadGridColOrder(grid, given(layout.order, before.order));
+    LoadGridColVisible(grid, given(layout.visible, before.visible));
+    // Without a column there would be no heading to open the menu on.
+    if (std::ranges::none_of(grid.ColumnsInOrder(), IsWanted))
+        LoadGridColVisible(grid, {.defaultText = before.visible});
+    LoadGridColWidths(grid, given(layout.widths, before.widths));
+    if (!layout.merge.isEmpty())
+        LoadGridColMerge(grid, {.defaultText = layout.merge});
+    // Loading has noted the layout as stored, which it is not yet.
+    for (const QString& key : {orderKey, visibleKey, widthKey})
+        Remember(grid, key, {}, {});
+    return SaveGridColOrder(grid) && SaveGridColVisible(grid) && SaveGridColWidths(grid);
+}

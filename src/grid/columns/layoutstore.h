@@ -45,3 +45,16 @@ void LoadGridColMerge(GridControl& grid, const LayoutPlace& place = {});
 void ApplyColumnMerge(GridControl& grid, const QString& table);
 /// Returns the row height that the grid has afterwards.
 int LoadGridRowHeight(GridControl& grid, const LayoutPlace& place = {}, int defaultHeight = 225);
+
+/// The columns of a grid in the stored formats. An empty part stands for "as it is".
+struct GridLayout {
+    QString order = {};
+    QString visible = {};
+    QString widths = {};
+    QString merge = {};
+};
+/// Leaves out the merging.
+GridLayout GetGridLayout(const GridControl& grid);
+/// Applies the layout within the user's field permissions, and saves all of it but the merging.
+/// Returns false when that write failed.
+bool ApplyGridLayout(GridControl& grid, const GridLayout& layout);

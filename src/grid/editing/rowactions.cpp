@@ -9,6 +9,7 @@
 #include "ui/grid/gridcontrol.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
+#include "util/text/russian.h"
 
 using namespace Qt::StringLiterals;
 
@@ -68,6 +69,15 @@ QString BuildDeleteConfirmation(const GridControl& grid, bool onlyLink, const QS
 
 QString BuildDuplicateConfirmation(const GridControl& grid) {
     return u"Дублировать "_s + CurrentRecord(grid) + FromTable(grid) + u'?';
+}
+
+QString BuildDuplicatedNotice(int copies) {
+    const QString times = copies > 1 ? u" %1 %2"_s.arg(copies).arg(TimesWord(copies)) : QString();
+    return u"Запись дублирована"_s + times;
+}
+
+QString BuildSkippedText(int records) {
+    return u"Пропущено записей, которые нельзя изменить: %1"_s.arg(records);
 }
 
 QString BuildRemainingRowsWarning(const RecordDeletion& deletion,

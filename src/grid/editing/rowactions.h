@@ -37,3 +37,7 @@ QString BuildRemainingRowsWarning(const RecordDeletion& deletion,
                                   const std::vector<LinkedTable>& deletedWith);
 /// Returns the question before the current row is copied, whichever rows are selected.
 QString BuildDuplicateConfirmation(const GridControl& grid);
+/// Returns what the status line says after a duplication.
+QString BuildDuplicatedNotice(int copies);
+/// Returns the line that tells how many records a run over many has left out.
+QString BuildSkippedText(int records);

@@ -71,6 +71,15 @@ bool SubTablePage::IsTypedInto() const {
            (m_definition.isManyToMany || (!isInForm && !IsCalcField(m_query.boundField)));
 }
 
+bool SubTablePage::OffersChanges() const {
+    return MayChange() && IsOn(u"Edit"_s);
+}
+
+bool SubTablePage::TakesCopies() const {
+    return MayChange() && !m_definition.isManyToMany && m_holdsLink &&
+           !IsCalcField(m_query.boundField) && IsOn(u"Add"_s) && MayAdd(Table());
+}
+
 void SubTablePage::SetRights() {
     grdSub->SetAllowAddNew(IsTypedInto() && !m_definition.isManyToMany && m_holdsLink &&
                            IsOn(u"Add"_s) && MayAdd(Table()));
@@ -175,6 +184,11 @@ void SubTablePage::NewRow(GridControl&) {
     link.MarkAutomatic();
     RowEditHandler::NewRow(*grdSub);
     EnableButtons();
+}
+
+SaveOptions SubTablePage::NewRowOptions() const {
+    const QVariant link = m_rowsAbove.FindColumn(m_definition.mainTableField)->Value();
+    return {.automatic = {{m_query.boundField, link}}, .parent = SaveTargetOf(*grdSub).parent};
 }
 
 SaveTarget SubTablePage::SaveTargetOf(const GridControl& grid) const {

@@ -187,6 +187,10 @@ void SubTablePage::ReadLooks() {
 
 // The rows.
 
+SubTablePage* SubTablePage::Of(const GridControl& grid) {
+    return qobject_cast<SubTablePage*>(grid.parentWidget());
+}
+
 void SubTablePage::ShowRecord() {
     if (m_state == State::New && m_rowsAbove.DataSource())
         Prepare();

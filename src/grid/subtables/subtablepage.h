@@ -2,6 +2,7 @@
 
 #include "db/queries/subtablequery.h"
 #include "db/records/recordlinks.h"
+#include "db/records/saverecord.h"
 #include "db/settings/subtabledefinition.h"
 #include "grid/columns/gridrecordview.h"
 #include "grid/opentable.h"
@@ -27,6 +28,9 @@ public:
                  const OpenTable& above, GridControl& rowsAbove);
     ~SubTablePage() override;
 
+    /// Returns the page that shows the grid, or null for any other grid.
+    static SubTablePage* Of(const GridControl& grid);
+
     const QString& Table() const { return m_table.name; }
     const QString& Caption() const { return m_caption; }
     GridControl& Grid() const { return *grdSub; }
@@ -46,6 +50,15 @@ public:
     using TableRows::ApplyAddedLevels;
     /// Lets the rows go for good.
     void Close(bool savesLayout);
+
+    /// Returns the link table of a many-to-many sub-table, else an empty text.
+    QString LinkTable() const { return m_query.links.table; }
+    /// Returns whether commands may change the rows, as far as the tab and its buttons go.
+    bool OffersChanges() const;
+    /// Returns whether rows can be pasted and duplicated.
+    bool TakesCopies() const;
+    /// Returns what links a new row to the record that is current above.
+    SaveOptions NewRowOptions() const;
 
 Q_SIGNALS:
     /// The current row or the number of rows.

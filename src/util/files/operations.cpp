@@ -67,25 +67,6 @@ FileError ReadError(const QString& path, int systemError) {
     return FileError(u"Не удалось прочитать файл \"%1\""_s.arg(path), systemError);
 }
 
-void CopyContents(const QString& source, const QString& target) {
-    if (IsSameFile(source, target))
-        throw FileError(u"Файл \"%1\" нельзя скопировать в самого себя"_s.arg(source));
-    QFile from(source);
-    OpenForReading(from);
-    FileReplacement to(target);
-    if (!QFileInfo::exists(target))
-        to.TakePermissionsOf(source);
-    QByteArray piece(1 << 20, Qt::Uninitialized);
-    errno = 0;
-    while (const qint64 size = from.read(piece.data(), piece.size())) {
-        if (size < 0)
-            throw ReadError(source, errno);
-        to.Write(QByteArrayView(piece).first(size));
-        errno = 0;
-    }
-    to.Commit();
-}
-
 bool MakeTargetFolder(const QString& folder, const CopyTexts& texts) {
     if (QFileInfo(folder).isDir())
         return true;
@@ -160,6 +141,25 @@ void DeleteFilesByMask(const QString& folder, const QString& mask, const QString
     }
 }
 
+void CopyFileContents(const QString& source, const QString& target) {
+    if (IsSameFile(source, target))
+        throw FileError(u"Файл \"%1\" нельзя скопировать в самого себя"_s.arg(source));
+    QFile from(source);
+    OpenForReading(from);
+    FileReplacement to(target);
+    if (!QFileInfo::exists(target))
+        to.TakePermissionsOf(source);
+    QByteArray piece(1 << 20, Qt::Uninitialized);
+    errno = 0;
+    while (const qint64 size = from.read(piece.data(), piece.size())) {
+        if (size < 0)
+            throw ReadError(source, errno);
+        to.Write(QByteArrayView(piece).first(size));
+        errno = 0;
+    }
+    to.Commit();
+}
+
 bool CopyFileSafe(const QString& source, const QString& target, const CopyTexts& texts,
                   const CopyWork& copy) {
     Messages& messages = Messages::Installed();
@@ -175,7 +175,7 @@ bool CopyFileSafe(const QString& source, const QString& target, const CopyTexts&
     if (!MakeTargetFolder(GetFolderOfPath(to), texts))
         return false;
     try {
-        copy ? copy(from, to) : CopyContents(from, to);
+        copy ? copy(from, to) : CopyFileContents(from, to);
     } catch (const std::exception& error) {
         messages.ShowErrorMessage(u"CopyFileSafe"_s, error);
         return false;

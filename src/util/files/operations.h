@@ -35,6 +35,9 @@ QString GetNextNumberedFileName(const QString& mask, const QString& folder = {})
 /// deleted stays.
 void DeleteFilesByMask(const QString& folder, const QString& mask, const QString& mask2 = {});
 
+/// Replaces the target only when the copy is whole. Throws `FileError`.
+void CopyFileContents(const QString& source, const QString& target);
+
 struct CopyTexts {
     QString statusText = {};
     QString doneText = {};

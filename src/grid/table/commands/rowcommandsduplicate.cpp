@@ -4,10 +4,10 @@
 #include "db/tables/keyfield.h"
 #include "grid/editing/rowactions.h"
 #include "grid/table/commands/rowcommands.h"
+#include "grid/table/commands/shownrecords.h"
 #include "grid/table/mygrid.h"
 #include "ui/grid/gridcontrol.h"
 #include "util/messages.h"
-#include "util/text/russian.h"
 #include "util/values/value.h"
 
 using namespace Qt::StringLiterals;
@@ -43,17 +43,6 @@ std::optional<std::vector<LinkedTable>> Confirm(const MyGrid& grid,
     return chosen;
 }
 
-void ShowCopy(MyGrid& grid, const QVariant& key, int copies) {
-    const bool isText = key.typeId() == QMetaType::QString;
-    grid.Refresh({.statusText = u"Обновление..."_s,
-                  .refreshTree = true,
-                  .goToId = isText ? 0 : key.toInt()});
-    if (isText)
-        grid.GoToRecord(key.toString());
-    const QString times = copies > 1 ? u" %1 %2"_s.arg(copies).arg(TimesWord(copies)) : QString();
-    Messages::Installed().ShowNotice(u"Запись дублирована"_s + times, 2);
-}
-
 }  // namespace
 
 void DuplicateRow(MyGrid& grid, int copies) {
@@ -61,7 +50,10 @@ void DuplicateRow(MyGrid& grid, int copies) {
         return;
     RunRecordOperation(u"DuplicateRow"_s, [&] {
         const RecordCopying copying(grid.DbTable(), CurrentKey(grid));
-        if (const auto linked = Confirm(grid, copying.LinkedTables()))
-            ShowCopy(grid, copying.Run(*linked, copies), copies);
+        const auto linked = Confirm(grid, copying.LinkedTables());
+        if (!linked)
+            return;
+        ShowNewRecord(grid, grid.MainGrid(), copying.Run(*linked, copies));
+        Messages::Installed().ShowNotice(BuildDuplicatedNotice(copies), 2);
     });
 }

@@ -1,0 +1,118 @@
+#include "db/records/fieldfiles.h"
+
+#include "db/cdb.h"
+#include "db/records/rowsave.h"
+#include "db/records/rowset.h"
+#include "db/records/saverecord.h"
+#include "db/users/rights.h"
+#include "util/files/fileerror.h"
+#include "util/files/paths.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Even reading the open database as a file would drop its locks.
+void RefuseDatabase(const QString& path) {
+    if (IsOrLiesIn(CDb::Instance().DbName(), path))
+        throw FileError(u"\"%1\" содержит открытую базу данных"_s.arg(path));
+}
+
+}  // namespace
+
+QString NamedFile::Find(bool isFolder) const {
+    if (!isFolder)
+        return FindDataFile(path);
+    const QFileInfo folder(FromStoredPath(path));
+    return folder.isAbsolute() && folder.isDir() ? folder.filePath() : QString();
+}
+
+FieldFiles::FieldFiles(const QString& table, const QString& field, std::vector<NamedFile> files)
+    : m_table(table), m_field(field), m_files(std::move(files)) {
+    if (IsGuest() || IsFieldHidden(table, field))
+        throw DbError::ChangeDenied();
+}
+
+void FieldFiles::SetTargetFolder(const QString& folder) {
+    QStringList sources;
+    for (const NamedFile& file : m_files)
+        sources += file.Find();
+    m_transfer.emplace(folder, sources);
+    m_folder = folder;
+}
+
+bool FieldFiles::MayChange(const NamedFile& file) const {
+    const ReadLock lock(CDb::Instance().Con());
+    RequireChangeableField(m_table, m_field);
+    if (!::MayChange(m_table, file.key))
+        return false;
+    const QVariantList stored = RecordWithKey(m_table, file.key).Visible().ValuesOf(m_field);
+    return stored.value(0).toString().trimmed() == file.path;
+}
+
+void FieldFiles::StoreReference(const NamedFile& file, const QString& path) {
+    FollowUp followUp = WriteRecord(m_table, file.key, {{m_field, path}}).followUp;
+    // The file is where it belongs already.
+    followUp.changedLinks.clear();
+    if (m_files.size() > 1)
+        followUp.triggers.filesToOpen.clear();
+    m_followUp.Append(followUp);
+}
+
+FieldFiles::Outcome FieldFiles::Copy(const NamedFile& file) {
+    const QString source = file.Find();
+    if (source.isEmpty())
+        return Outcome::Missing;
+    RefuseDatabase(source);
+    m_transfer->Copy(source);
+    return Outcome::Done;
+}
+
+FieldFiles::Outcome FieldFiles::CopyFolder(const NamedFile& folder) const {
+    const QString source = folder.Find(true);
+    if (source.isEmpty())
+        return Outcome::Missing;
+    RefuseDatabase(source);
+    CopyFolderInto(source, m_folder);
+    return Outcome::Done;
+}
+
+FieldFiles::Outcome FieldFiles::Move(const NamedFile& file) {
+    if (!MayChange(file))
+        return Outcome::Skipped;
+    QString source = file.Find();
+    if (source.isEmpty()) {
+        // An earlier record of the run may have named the same file.
+        source = QDir(GetDataFolder()).filePath(FromStoredPath(file.path));
+        if (!m_transfer->HasCopied(source))
+            return Outcome::Missing;
+    }
+    RefuseDatabase(source);
+    StoreReference(file, m_transfer->Copy(source));
+    m_transfer->RemoveOriginal(source);
+    return Outcome::Done;
+}
+
+FieldFiles::Outcome FieldFiles::Delete(const NamedFile& file, bool isFolder) {
+    if (!MayChange(file))
+        return Outcome::Skipped;
+    const QString path = file.Find(isFolder);
+    // A field of files may name a folder here and there, whose reference must not be lost.
+    if (path.isEmpty() && !file.Find(!isFolder).isEmpty())
+        return Outcome::Skipped;
+    if (!path.isEmpty()) {
+        RefuseDatabase(path);
+        if (IsOrLiesIn(QDir::homePath(), path))
+            throw FileError(u"\"%1\" содержит домашнюю папку пользователя"_s.arg(path));
+        RemoveFromDisk(path);
+    }
+    StoreReference(file, u""_s);
+    return path.isEmpty() ? Outcome::Missing : Outcome::Done;
+}
+
+void FieldFiles::Finish() {
+    FinishFollowUp(std::exchange(m_followUp, {}));
+}
