@@ -31,6 +31,14 @@ QString CompanionFolder(const QString& page) {
     return page.chopped(extension.size() + 1) + u"_files"_s;
 }
 
+/// Returns the names, in lower case, that `source` and its companion folder take as `target`.
+QSet<QString> NamesTaken(const QString& source, const QString& target) {
+    QSet<QString> names = {QFileInfo(target).fileName().toLower()};
+    if (QFileInfo(CompanionFolder(source)).isDir())
+        names += QFileInfo(CompanionFolder(target)).fileName().toLower();
+    return names;
+}
+
 void CopyWithDate(const QString& source, const QString& target) {
     CopyFileContents(source, target);
     if (QFile copy(target); copy.open(QIODevice::ReadOnly))
@@ -71,20 +79,20 @@ FileTransfer::FileTransfer(const QString& folder, const QStringList& sources)
         // A source may be a link to a file in the folder.
         for (const QString& path : {source, QFileInfo(source).canonicalFilePath()})
             if (!path.isEmpty() && RealFolderOf(path) == m_folder)
-                m_takenNames += QFileInfo(path).fileName().toLower();
+                m_takenNames += NamesTaken(path, path);
     }
 }
 
 QString FileTransfer::TargetFor(const QString& source) const {
     const QFileInfo file(source);
-    if (!m_takenNames.contains(file.fileName().toLower()))
+    if (!m_takenNames.intersects(NamesTaken(source, source)))
         return CombinePath(m_folder, file.fileName());
     const QString extension = file.suffix().isEmpty() ? QString() : u'.' + file.suffix();
     for (int number = 2;; ++number) {
         const QString name =
             u"%1 (%2)%3"_s.arg(file.completeBaseName(), QString::number(number), extension);
         const QString target = CombinePath(m_folder, name);
-        if (!m_takenNames.contains(name.toLower()) && !QFileInfo::exists(target))
+        if (!m_takenNames.intersects(NamesTaken(source, target)) && !QFileInfo::exists(target))
             return target;
     }
 }
@@ -100,7 +108,7 @@ QString FileTransfer::Copy(const QString& source) {
     if (const QString companion = CompanionFolder(source); QFileInfo(companion).isDir())
         CopyFolder(companion, CompanionFolder(target));
     CopyWithDate(source, target);
-    m_takenNames += QFileInfo(target).fileName().toLower();
+    m_takenNames += NamesTaken(source, target);
     return m_copies[original] = target;
 }
 

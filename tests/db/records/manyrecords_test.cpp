@@ -101,8 +101,9 @@ TEST_F(ManyRecords, TickingIsAllOrNothing) {
 
 TEST_F(ManyRecords, MovedFilesOfOneNameAllSurvive) {
     const QStringList names = {u"a/scan.jpg"_s, u"b/scan.jpg"_s, u"to/scan.jpg"_s, u"a/scan.jpg"_s,
-                               u"a/page.HTM"_s};
+                               u"a/page.HTM"_s, u"b/page.html"_s};
     Create(u"a/page_files/1.png"_s);
+    Create(u"b/page_files/1.png"_s);
     FieldFiles scans = Scans(names);
     for (const NamedFile& file : scans.Files())
         EXPECT_EQ(scans.Move(file), Outcome::Done);
@@ -111,7 +112,7 @@ TEST_F(ManyRecords, MovedFilesOfOneNameAllSurvive) {
         EXPECT_TRUE(Reference(i + 1).startsWith(At(u"to/"_s)));
         EXPECT_EQ(ReadTextFile(Reference(i + 1)), names[i]);
     }
-    EXPECT_TRUE(QFile::exists(At(u"to/page_files/1.png"_s)));
+    EXPECT_EQ(ReadTextFile(At(u"to/page_files/1.png"_s)), u"a/page_files/1.png");
     EXPECT_TRUE(QDir(At(u"a"_s)).isEmpty());
 }
 
