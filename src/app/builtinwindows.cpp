@@ -1,5 +1,7 @@
 #include "app/builtinwindows.h"
 
+#include "record/find/frmfind.h"
+
 QList<GridWindow> BuiltInGridWindows() {
-    return {};
+    return {{QStringLiteral("Find"), frmFind::FormOpen}};
 }

@@ -100,8 +100,8 @@ TEST_F(ManyRecords, TickingIsAllOrNothing) {
 }
 
 TEST_F(ManyRecords, MovedFilesOfOneNameAllSurvive) {
-    const QStringList names = {u"a/scan.jpg"_s, u"b/scan.jpg"_s, u"to/scan.jpg"_s, u"a/scan.jpg"_s,
-                               u"a/page.HTM"_s, u"b/page.html"_s};
+    const QStringList names = {u"a/scan.jpg"_s, u"b/scan.jpg"_s, u"to/scan.jpg"_s,
+                               u"a/scan.jpg"_s, u"a/page.HTM"_s, u"b/page.html"_s};
     Create(u"a/page_files/1.png"_s);
     Create(u"b/page_files/1.png"_s);
     FieldFiles scans = Scans(names);

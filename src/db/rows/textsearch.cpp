@@ -1,0 +1,127 @@
+#include "db/rows/textsearch.h"
+
+#include "data/dberror.h"
+#include "data/recordset.h"
+#include "util/text/patterns.h"
+#include "util/text/quote.h"
+#include "util/values/value.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+#include <ranges>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Returns a pattern for LIKE that every match meets. Other values may meet it too.
+QString CoarsePattern(const TextSearch& search) {
+    static const QRegularExpression characterClass(uR"(\[[^\]]*\])"_s);
+    QString text = search.text;
+    if (search.useMask)
+        text.replace(characterClass, u"*"_s);
+    QString pattern;
+    for (const QChar sign : std::as_const(text)) {
+        if (search.useMask && sign == u'*')
+            pattern += u'%';
+        else if (search.useMask && (sign == u'?' || sign == u'#'))
+            pattern += u'_';
+        else if (sign == u'%' || sign == u'_' || sign == u'[')
+            pattern += u'[' + QString(sign) + u']';
+        else
+            pattern += sign;
+    }
+    const bool isWhole = search.wholeField && (search.useMask || !HasLikeWildcards(search.text));
+    return isWhole ? pattern : u'%' + pattern + u'%';
+}
+
+/// The rows that can match, in the order of the searched ones. They count from 1.
+class Candidates {
+public:
+    Candidates(const TextSearch& search, const Recordset& rows);
+
+    qint64 Count() const { return m_rows->RecordCount(); }
+    /// Returns how many stand before this position of the searched rows.
+    qint64 CountBefore(qint64 position) const;
+    /// Tests the rows from `first` to `last` in steps of 1 or -1, and returns up to `limit`
+    /// matches.
+    QVariantList Scan(qint64 first, qint64 last, int step, qsizetype limit) const;
+
+private:
+    const TextSearch& m_search;
+    const std::unique_ptr<Recordset> m_all;
+    const std::unique_ptr<Recordset> m_rows;
+    const int m_type = m_rows->Fields(m_search.field).Type();
+};
+
+Candidates::Candidates(const TextSearch& search, const Recordset& rows)
+    : m_search(search), m_all(rows.Clone()), m_rows(rows.Clone()) {
+    const QString field = u'[' + search.field + u']';
+    if (m_type != Ado::Boolean)
+        m_rows->SetFilter(field + u" LIKE "_s + QuoteValue(CoarsePattern(search)));
+    // Null counts as No, which a filter can't say.
+    else if (!search.Matches(false, m_type))
+        m_rows->SetFilter(field + (search.Matches(true, m_type) ? u" = True"_s : u" LIKE ''"_s));
+}
+
+qint64 Candidates::CountBefore(qint64 position) const {
+    const auto numbers = std::views::iota(1, int(Count()) + 1);
+    const auto isBefore = [&](int number) {
+        m_all->SetBookmark(m_rows->BookmarkAt(number));
+        return m_all->AbsolutePosition() < position;
+    };
+    return position <= 1 ? 0 : std::ranges::partition_point(numbers, isBefore) - numbers.begin();
+}
+
+QVariantList Candidates::Scan(qint64 first, qint64 last, int step, qsizetype limit) const {
+    const int field = m_rows->FieldIndex(m_search.field);
+    QVariantList found;
+    for (qint64 row = first; (last - row) * step >= 0 && found.size() < limit; row += step) {
+        try {
+            if (m_search.Matches(m_rows->ValueAt(row, field), m_type))
+                found += m_rows->BookmarkAt(row);
+        } catch (const DbError& error) {
+            if (error.kind() != DbError::Kind::RowGone)
+                throw;
+        }
+    }
+    return found;
+}
+
+}  // namespace
+
+bool TextSearch::Matches(const QVariant& value, int adoType) const {
+    if (adoType == Ado::Boolean)
+        return value.toBool() ? text == u"1" || text.toLower() == u"да"
+                              : text == u"0" || text.toLower() == u"нет";
+    if (!Values::HasValue(value))
+        return false;
+    const QString shown = Values::ToText(value);
+    if (useMask)
+        return IsLike(shown, wholeField ? text : QString(u'*' + text + u'*'), matchCase);
+    const Qt::CaseSensitivity letterCase = matchCase ? Qt::CaseSensitive : Qt::CaseInsensitive;
+    return wholeField && !HasLikeWildcards(text) ? shown.compare(text, letterCase) == 0
+                                                 : shown.contains(text, letterCase);
+}
+
+QVariant TextSearch::FindNext(const Recordset& rows) const {
+    const Candidates candidates(*this, rows);
+    const qint64 current = rows.AbsolutePosition();
+    if (direction == Direction::Up)
+        return candidates.Scan(candidates.CountBefore(current), 1, -1, 1).value(0, Values::Null());
+    const qint64 passed = candidates.CountBefore(current + 1);
+    QVariantList found = candidates.Scan(passed + 1, candidates.Count(), 1, 1);
+    if (found.isEmpty() && direction == Direction::All)
+        found = candidates.Scan(1, passed, 1, 1);
+    return found.value(0, Values::Null());
+}
+
+QVariantList TextSearch::FindAll(const Recordset& rows, qsizetype limit) const {
+    const Candidates candidates(*this, rows);
+    const qint64 current = rows.AbsolutePosition();
+    const qint64 first = direction == Direction::Down ? candidates.CountBefore(current + 1) + 1 : 1;
+    const qint64 last =
+        direction == Direction::Up ? candidates.CountBefore(current) : candidates.Count();
+    return candidates.Scan(first, last, 1, limit);
+}
