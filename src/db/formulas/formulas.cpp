@@ -4,6 +4,7 @@
 #include "db/currenterror.h"
 #include "db/formulas/fieldreferences.h"
 #include "db/host.h"
+#include "db/queries/visiblerows.h"
 #include "db/tables/tables.h"
 #include "sql/clauses.h"
 #include "sql/likewildcards.h"
@@ -43,11 +44,12 @@ std::optional<QString> AfterSubstrRev(const QString& expression) {
 /// A formula, and the record that its names mean.
 class Formula {
 public:
-    Formula(const QString& text, const QString& table, const RecordView* view)
+    Formula(const QString& text, const QString& table, const FormulaOptions& options)
         : m_text(text),
           m_table(QuoteName(table)),
           m_references(FindReferences(text)),
-          m_view(view ? view : Host::Installed().GetGridByDbTable(table)) {}
+          m_view(options.view ? options.view : Host::Installed().GetGridByDbTable(table)),
+          m_underUserRules(options.underUserRules) {}
 
     QString Value() const {
         const bool namesTables = std::ranges::any_of(
@@ -88,7 +90,9 @@ private:
             return text.contains(u"NULL", Qt::CaseInsensitive);
         };
         try {
-            return CDb::Instance().Con().QueryValue(ConvertLikePatterns(resolved));
+            const QString query = ConvertLikePatterns(resolved);
+            return CDb::Instance().Con().QueryValue(m_underUserRules ? WithUserRules(query)
+                                                                     : query);
         } catch (const DbError&) {
             // Not the formula's fault: the table it asks isn't open.
             if (holdsNull(resolved) && !holdsNull(sql))
@@ -101,6 +105,7 @@ private:
     QString m_table;
     std::vector<Reference> m_references;
     const RecordView* m_view;
+    bool m_underUserRules;
 };
 
 void Tell(const QString& text, bool inBox) {
@@ -119,7 +124,7 @@ FormulaResult EvaluateFormula(const QString& formula, const QString& table,
     if (text.isEmpty())
         return {};
     FormulaResult result;
-    if (!Step([&] { result.value = Formula(text, table, options.view).Value(); })) {
+    if (!Step([&] { result.value = Formula(text, table, options).Value(); })) {
         result.error = CurrentError::Last().description;
         if (!options.errorPrefix.isEmpty())
             Tell(options.errorPrefix + result.error, options.showMessage);

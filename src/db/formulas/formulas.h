@@ -11,6 +11,8 @@ struct FormulaOptions {
     QString errorPrefix = {};
     /// In a box, not as status.
     bool showMessage = false;
+    /// For formulas that any user can type: what is hidden from the user can't be read.
+    bool underUserRules = false;
 };
 struct FormulaResult {
     QString value;

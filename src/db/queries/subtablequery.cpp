@@ -1,6 +1,9 @@
 #include "db/queries/subtablequery.h"
 
 #include "db/queries/viewquery.h"
+#include "db/schema/linkfields.h"
+#include "db/settings/subtabledefinition.h"
+#include "db/tables/fields.h"
 #include "db/users/rights.h"
 #include "sql/filtercondition.h"
 #include "sql/sqlname.h"
@@ -24,6 +27,32 @@ QString WithCondition(const QString& link, const QString& condition) {
 }
 
 }  // namespace
+
+std::optional<SubTableQuery> SubTableQuery::For(const QString& mainTable, const QString& table,
+                                                const SubTableDefinition& definition) {
+    const QString field = CDb::Instance().GetFieldByCaptionOrField(table, definition.boundField);
+    SubTableQuery query{
+        .table = table, .boundField = field, .valueType = GetFieldType(table, field).type};
+    if (query.valueType == 0)
+        return {};
+    if (GetTableFieldNames(table).contains(u"ID"))
+        query.key = u"ID"_s;
+    if (!definition.isManyToMany)
+        return query;
+    // The link table is made with the first link.
+    const MiddleTable links = GetMiddleTableName(mainTable, table);
+    query.valueType = GetFieldType(links.table, links.mainField).type;
+    if (!links.mainField.isEmpty())
+        query.links = {
+            .table = links.table,
+            .mainField = links.mainField,
+            .boundField = links.mainField == u"MainTableID" ? u"BoundID"_s : u"MainTableID"_s};
+    return query;
+}
+
+void SubTableQuery::SetMainValue(const QVariant& mainValue) {
+    value = valueType == 0 ? QString() : ToDbLiteral(mainValue, valueType);
+}
 
 QString SubTableQuery::Where() const {
     if (value.isEmpty())

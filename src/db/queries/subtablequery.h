@@ -3,10 +3,20 @@
 #include "db/queries/sort.h"
 
 #include <QString>
+#include <QVariant>
+
+#include <optional>
+
+struct SubTableDefinition;
 
 /// The query behind a sub-table: the records that belong to one record of the table above. It adds
 /// the user's record rules itself.
 struct SubTableQuery {
+    /// Returns the query of a definition, still without a main record. `table` is the one that the
+    /// definition names. Returns nothing when that table or its bound field does not exist.
+    static std::optional<SubTableQuery> For(const QString& mainTable, const QString& table,
+                                            const SubTableDefinition& definition);
+
     QString table;
     /// The field of the sub-table that links it to the table above, or to the link table.
     QString boundField;
@@ -24,7 +34,12 @@ struct SubTableQuery {
     QString addCondition = {};
     Sort sort = {};
     QString key = {};
+    /// The ADO type of the field that `value` is compared with. It is 0 for a many-to-many relation
+    /// that has no link table yet.
+    int valueType = 0;
 
+    /// Sets `value` from the main record's field.
+    void SetMainValue(const QVariant& mainValue);
     QString Where() const;
     QString Sql() const;
 };

@@ -1,5 +1,6 @@
 #include "db/queries/visiblerows.h"
 
+#include "db/tables/fields.h"
 #include "db/users/rights.h"
 #include "sql/sqlname.h"
 #include "sql/sqltext.h"
@@ -43,21 +44,46 @@ void FindTables(const SqlText& text, TokenRange range, bool startsWithTable,
     }
 }
 
-}  // namespace
+/// Returns "*", or the table's columns with a null of the same type for each hidden one.
+QString VisibleItems(const QString& table) {
+    const QStringList hidden = GetHiddenFields(table);
+    if (hidden.isEmpty())
+        return u"*"_s;
+    QStringList items;
+    for (const QString& field : GetTableFieldNames(table)) {
+        const QString name = QuoteName(field);
+        items += hidden.contains(field, Qt::CaseInsensitive)
+                     ? u"IIf(False, %1.%2, Null) AS %2"_s.arg(QuoteName(table), name)
+                     : name;
+    }
+    return items.join(u", ");
+}
 
-QString WithRecordRules(const QString& query) {
+QString WithRules(const QString& query, bool hidesFields) {
     const SqlText text(query);
     std::vector<size_t> tables;
     FindTables(text, {0, text.Size() - 1}, false, tables);
     std::vector<SqlText::Replacement> replacements;
     for (const size_t index : tables) {
         const QString rules = GetRecordsPermissionWhere(text.Value(index));
-        if (rules.isEmpty())
+        const QString items = hidesFields ? VisibleItems(text.Value(index)) : u"*"_s;
+        if (rules.isEmpty() && items == u"*")
             continue;
+        const QString where = rules.isEmpty() ? QString() : u" WHERE "_s + rules;
         const QString table = QuoteName(text.Value(index));
         const QString alias = HasAlias(text, index) ? QString() : u" AS "_s + table;
         replacements.push_back(
-            {{index, index + 1}, u"(SELECT * FROM %1 WHERE %2)%3"_s.arg(table, rules, alias)});
+            {{index, index + 1}, u"(SELECT %1 FROM %2%3)%4"_s.arg(items, table, where, alias)});
     }
     return replacements.empty() ? query : text.Replaced(std::move(replacements));
+}
+
+}  // namespace
+
+QString WithRecordRules(const QString& query) {
+    return WithRules(query, false);
+}
+
+QString WithUserRules(const QString& query) {
+    return WithRules(query, true);
 }

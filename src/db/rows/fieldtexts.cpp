@@ -44,6 +44,15 @@ QString TranslateFormatName(const QString& format) {
         .replace(u"Процентный"_s, u"Percent"_s);
 }
 
+QString DefaultColumnFormat(int type, const QString& field) {
+    if (Ado::IsNumber(type))
+        return u"General Number"_s;
+    if (!IsDateFieldType(type))
+        return {};
+    return field.contains(u"UDF", Qt::CaseInsensitive) ? u"dd.MM.yyyy HH:mm"_s
+                                                       : GetFieldFormatByType(type, field);
+}
+
 QString GetFieldFormatSetting(const Recordset& rows, const QString& field, bool translated) {
     const QString table = GetSqlSourceTable(rows.Source());
     const QString format = CDb::Instance().GetDbSetting(table + u'.' + field + u".Format"_s);

@@ -7,6 +7,8 @@
 
 /// The name of a number format as `Values::Format` knows it: users may have chosen it in Russian.
 QString TranslateFormatName(const QString& format);
+/// Returns the format of a column for whose field none was chosen.
+QString DefaultColumnFormat(int type, const QString& field);
 /// The format that was chosen for a field of the table behind the rows; empty when none was.
 /// `translated`: by the names that `Values::Format` knows.
 QString GetFieldFormatSetting(const Recordset& rows, const QString& field, bool translated);

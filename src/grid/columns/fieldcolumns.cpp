@@ -83,15 +83,6 @@ int WidthOf(const GridColumn& column, int type) {
     return hasRoom && column.Width() == untouched ? 2080 : column.Width();
 }
 
-QString FormatOf(const QString& field, int type) {
-    if (Ado::IsNumber(type))
-        return u"General Number"_s;
-    if (!IsDateFieldType(type))
-        return {};
-    return field.contains(u"UDF", Qt::CaseInsensitive) ? u"dd.MM.yyyy HH:mm"_s
-                                                       : GetFieldFormatByType(type, field);
-}
-
 /// Signs that can be typed; 0 any number.
 int DataWidthOf(const Field& field) {
     const int type = field.Type();
@@ -105,7 +96,7 @@ int DataWidthOf(const Field& field) {
 void SetUpByType(GridColumn& column, const Field& field) {
     const int type = field.Type();
     column.SetWidth(WidthOf(column, type));
-    column.SetNumberFormat(FormatOf(column.DataField(), type));
+    column.SetNumberFormat(DefaultColumnFormat(type, column.DataField()));
     column.SetDataWidth(DataWidthOf(field));
     if (type == Ado::Boolean)
         column.Items().SetPresentation(ValueItems::CheckBox);

@@ -150,7 +150,9 @@ void SubTablePage::Link() {
     if (m_query.links.table.isEmpty()) {
         grdSub->SetDataSource(nullptr);
         grdSub->ClearFields();
-        FindLinks();
+        const Sort sort = m_query.sort;
+        LinkToRecord();
+        m_query.sort = sort;
     }
     Read();
     FindRecordByKey(m_view.Rows(), m_query.boundField, chosen.section(u", "_s, 0, 0));

@@ -35,7 +35,6 @@ constexpr int focusLeft = 333;
 /// The two fields that every table of pairs has.
 const QString mainLink = u"MainTableID"_s;
 const QString boundLink = u"BoundID"_s;
-const QString keyField = u"ID"_s;
 
 QString InQuotes(const QString& text) {
     return QuoteValue(text, u'"');
@@ -131,30 +130,15 @@ QString SubTablePage::LinkToRecord() {
                "Проверьте настройки подчиненных таблиц в свойствах таблицы %2 (%3)."_s.arg(
                    InQuotes(m_definition.mainTableField), InQuotes(m_above.caption), above);
 
-    const QString field =
-        CDb::Instance().GetFieldByCaptionOrField(Table(), m_definition.boundField);
-    m_valueType = GetFieldType(Table(), field).type;
-    if (m_valueType == 0)
+    const std::optional<SubTableQuery> query = SubTableQuery::For(above, Table(), m_definition);
+    if (!query)
         return u"ОШИБКА: Не найдено связанное поле %1 в таблице %2! Проверьте настройку "
                "подчиненных таблиц в свойствах таблицы %3 (%4)!"_s.arg(
                    QuoteValue(m_definition.boundField), QuoteValue(Table()), QuoteValue(above),
                    m_above.caption);
-    m_query = {.table = Table(), .boundField = field};
-    SetTagValue(grdSub, u"BoundField"_s, field);
-    if (m_definition.isManyToMany)
-        FindLinks();
+    m_query = *query;
+    SetTagValue(grdSub, u"BoundField"_s, m_query.boundField);
     return {};
-}
-
-void SubTablePage::FindLinks() {
-    const MiddleTable links = GetMiddleTableName(m_above.identity.name, Table());
-    // It is made with the first link.
-    if (links.mainField.isEmpty())
-        return;
-    m_query.links = {.table = links.table,
-                     .mainField = links.mainField,
-                     .boundField = links.mainField == mainLink ? boundLink : mainLink};
-    m_valueType = GetFieldType(links.table, links.mainField).type;
 }
 
 void SubTablePage::ReadLooks() {
@@ -174,10 +158,8 @@ void SubTablePage::ReadLooks() {
                                 ? GridControl::FloatingEditor
                                 : GridControl::RaisedCellMarquee);
 
-    QStringList fields = GetTableFieldNames(Table());
-    if (fields.contains(keyField))
-        m_query.key = keyField;
-    fields += GetTableFieldNames(m_query.links.table);
+    const QStringList fields =
+        GetTableFieldNames(Table()) + GetTableFieldNames(m_query.links.table);
     m_query.sort = WithoutHiddenFields(
         SortFromText(m_above.settings.UserValue(Table() + u".GridSort"_s)), Table());
     std::erase_if(m_query.sort,
@@ -204,19 +186,13 @@ bool SubTablePage::IsRecordAbove() const {
            m_rowsAbove.GetAddState() == GridControl::NotAdding;
 }
 
-/// As SQL; empty when no record is current there.
-QString SubTablePage::ValueAbove() const {
-    const bool hasLinks = !m_definition.isManyToMany || !m_query.links.table.isEmpty();
-    if (!hasLinks || !IsRecordAbove())
-        return {};
-    return ToDbLiteral(m_rowsAbove.FindColumn(m_definition.mainTableField)->Value(), m_valueType);
-}
-
 /// False: `CurrentError` has the reason.
 bool SubTablePage::Open(Recordset& rows) {
     return Guarded(false, [&] {
         const ReadLock lock(CDb::Instance().Con());
-        m_query.value = ValueAbove();
+        m_query.value.clear();
+        if (IsRecordAbove())
+            m_query.SetMainValue(m_rowsAbove.FindColumn(m_definition.mainTableField)->Value());
         m_query.addCondition =
             ResolveFieldReferences(m_definition.addCondition, {.context = &m_viewAbove});
         if (OpenRecordset(rows, m_query.Sql()))

@@ -77,10 +77,8 @@ private:
     void Prepare();
     /// Links it to the rows above. What keeps it from that; empty when nothing does.
     QString LinkToRecord();
-    void FindLinks();
     void ReadLooks();
     bool IsRecordAbove() const;
-    QString ValueAbove() const;
     bool Open(Recordset& rows);
     void Read();
     void SetUpColumns();
@@ -131,8 +129,6 @@ private:
     TableSettings m_settings;
     TotalsLines m_totals;
     SubTableQuery m_query;
-    /// ADO type of the field that `m_query.value` is compared with.
-    int m_valueType = 0;
     /// Keys of toolbar buttons that the user may not press for this table.
     QStringList m_switchedOff;
     /// A new row can hold its link: it is no value of another table's.

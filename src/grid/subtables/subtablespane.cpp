@@ -198,6 +198,15 @@ void SubTablesPane::ShowRecord() {
     selected->ShowRecord();
 }
 
+void SubTablesPane::SetUpAllColumns() {
+    if (d->subTables.isEmpty())
+        ShowRecord();
+    for (SubTablePage* page : std::as_const(d->subTables)) {
+        if (!page->Grid().HasDataColumns())
+            page->ShowRecord();
+    }
+}
+
 void SubTablesPane::Requery() {
     if (SubTablePage* selected = d->Selected())
         selected->ShowRecord();

@@ -29,6 +29,8 @@ public:
     /// The rows of the current record on the selected tab; the other tabs are read when they are
     /// chosen.
     void ShowRecord();
+    /// Gives columns to the tabs that nobody has looked at yet, by reading their rows once.
+    void SetUpAllColumns();
     /// Reads the rows of the selected tab again and keeps the place in them.
     void Requery();
     /// Writes what is typed. False: it was refused, and the user is taken there.

@@ -1,0 +1,77 @@
+#include "grid/table/rowsourceof.h"
+
+#include "db/statements.h"
+#include "grid/subtables/subtablespane.h"
+#include "grid/table/mygrid.h"
+#include "ui/grid/gridcontrol.h"
+#include "ui/looks/tags.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Gives the columns the order, captions and visibility that they have in the grid.
+void TakeColumns(SourceLayout& layout, const GridControl& grid) {
+    for (SourceColumn& column : layout.columns) {
+        const GridColumn* shown = grid.FindColumn(column.field);
+        column.visible = shown && shown->Visible() && !column.IsBinary();
+        if (shown)
+            column.caption = shown->Caption();
+    }
+    std::ranges::stable_sort(layout.columns, {}, [&](const SourceColumn& column) {
+        const GridColumn* shown = grid.FindColumn(column.field);
+        return shown && !column.IsBinary() ? shown->Order() : grid.ColumnCount();
+    });
+}
+
+/// Two tabs may show one table, so they are matched in their order.
+void TakeSubTables(SourceLayout& layout, SubTablesPane& pane) {
+    pane.SetUpAllColumns();
+    QList<GridControl*> grids = pane.Grids();
+    for (SourceSubTable& subTable : layout.subTables) {
+        const auto found = std::ranges::find_if(grids, [&](const GridControl* grid) {
+            return grid->Table().name == subTable.Table() && grid->HasDataColumns();
+        });
+        if (found == grids.end())
+            continue;
+        const GridControl& grid = **found;
+        grids.erase(found);
+        SourceLayout columns = *subTable.layout;
+        TakeColumns(columns, grid);
+        subTable.layout = std::make_shared<SourceLayout>(std::move(columns));
+        subTable.query.sort = SortFromText(GetTagValue(&grid, u"Sort"_s));
+        subTable.selected = &grid == pane.Current();
+        if (RecordsetIsOpen(grid.DataSource().get()))
+            subTable.currentRow = std::max<qint64>(grid.DataSource()->AbsolutePosition() - 1, 0);
+    }
+}
+
+}  // namespace
+
+std::optional<RowSource> RowSourceOf(MyGrid& table) {
+    return RowSourceOf(table, table.MainGrid());
+}
+
+std::optional<RowSource> RowSourceOf(MyGrid& owner, const GridControl& grid) {
+    if (!owner.CommitPending())
+        return {};
+    const std::shared_ptr<Recordset> rows = grid.DataSource();
+    const QString sql = GetRecordsetSource(rows.get());
+    if (sql.isEmpty())
+        return {};
+    const bool isMain = &grid == &owner.MainGrid();
+    SourceLayout layout = SourceLayout::For(isMain ? owner.DbTable() : grid.Table().name, sql);
+    layout.caption = owner.GetGridCaption(grid);
+    TakeColumns(layout, grid);
+    if (isMain && owner.ShowsOwnRecords()) {
+        layout.AddSubTables();
+        TakeSubTables(layout, owner.SubTablesBelow());
+    } else if (isMain) {
+        layout.keyField.clear();
+    }
+    RowSource source(std::move(layout), sql);
+    source.HoldCurrent(*rows);
+    return source;
+}
