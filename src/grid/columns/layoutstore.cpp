@@ -202,6 +202,10 @@ void LoadGridColVisible(GridControl& grid, const LayoutPlace& place) {
     Remember(grid, visibleKey, place, Visibility(grid));
 }
 
+void MarkGridColVisibleUnchanged(GridControl& grid) {
+    Remember(grid, visibleKey, {}, Visibility(grid));
+}
+
 void LoadGridColMerge(GridControl& grid, const LayoutPlace& place) {
     const auto merged = ColumnNumbers::FromText(Load(grid, mergeKey, place), FieldsByIndex(grid));
     for (GridColumn* column : grid.ColumnsInOrder())

@@ -38,6 +38,9 @@ bool SaveGridRowHeight(GridControl& grid, const LayoutPlace& place = {});
 bool LoadGridColWidths(GridControl& grid, const LayoutPlace& place = {});
 void LoadGridColOrder(GridControl& grid, const LayoutPlace& place = {});
 /// Also applies the user's field permissions.
+/// Call this after the program itself has hidden columns, so that saving does not take that for a
+/// change by the user.
+void MarkGridColVisibleUnchanged(GridControl& grid);
 void LoadGridColVisible(GridControl& grid, const LayoutPlace& place = {});
 void LoadGridColMerge(GridControl& grid, const LayoutPlace& place = {});
 /// Applies the user's stored choice of columns in which equal neighbouring cells are merged while

@@ -39,6 +39,8 @@ QLayout* SubTablePage::MakeButtons() {
         button.setFocusPolicy(Qt::TabFocus);
         button.setAutoDefault(false);
         column->addWidget(&button);
+        if (m_definition.readOnly)
+            button.hide();
         connect(&button, &QPushButton::clicked, this, run);
     };
     add(*cmdSubAdd, u"Добавить"_s, &SubTablePage::AddRow);

@@ -62,12 +62,13 @@ SubTablePage::SubTablePage(const SubTableDefinition& definition, const QString& 
     rows->addWidget(grdSub, 1);
     auto* all = new QHBoxLayout(this);
     // Without a pane beside it the buttons stand at the edge of the window.
-    all->setContentsMargins(0, 0, 4, 0);
+    all->setContentsMargins(0, 0, definition.readOnly ? 0 : 4, 0);
     all->addLayout(rows, 1);
     all->addLayout(MakeButtons());
-    setFocusProxy(grdSub);
-    // Or it has no place in the order of tabs.
+    // The page needs a policy for its place in the tab order. It comes before the proxy, which
+    // would inherit it and no longer take the focus on a click.
     setFocusPolicy(Qt::TabFocus);
+    setFocusProxy(grdSub);
 
     TagGrid();
     PrepareUnboundGrid(*grdSub);
@@ -302,6 +303,7 @@ void SubTablePage::SetUpLinkColumns() {
                 m_query.links.table, field, {.returnFieldIfNotFound = true, .tryPairTable = true}));
         }
     }
+    MarkGridColVisibleUnchanged(*grdSub);
 }
 
 void SubTablePage::ShowSortMarks() {

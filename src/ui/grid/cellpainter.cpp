@@ -17,6 +17,12 @@ namespace {
 
 constexpr int margin = 3;
 
+void PaintFocusFrame(QPainter& painter, const QRect& rect, const QPalette& palette) {
+    painter.setPen(palette.color(QPalette::Highlight));
+    painter.drawRect(rect.adjusted(0, 0, -1, -1));
+    painter.drawRect(rect.adjusted(1, 1, -2, -2));
+}
+
 }  // namespace
 
 Qt::Alignment CellPainter::AlignmentOf(const GridColumn& column) {
@@ -60,6 +66,9 @@ void CellPainter::Paint(QPainter& painter, const QRect& exposed) const {
     }
     if (const GridColumn* column = m_parts.cursor.Column())
         PaintButton(painter, *column);
+    // Without a current cell, a frame around the whole area shows that the keyboard is here.
+    if (m_parts.frame.HasFocus() && m_parts.model.rowCount() == 0)
+        PaintFocusFrame(painter, view.viewport()->rect(), view.palette());
 }
 
 CellPainter::Row CellPainter::RowAt(int line) const {
@@ -125,7 +134,9 @@ void CellPainter::PaintCell(QPainter& painter, const QRect& rect, const GridColu
     const GridControl::MarqueeStyle marquee = m_parts.settings.marquee;
     if (row.isCurrent && &column == m_parts.cursor.Column() &&
         (marquee == GridControl::RaisedCellMarquee || marquee == GridControl::FloatingEditor)) {
-        painter.setPen(row.palette.color(QPalette::Highlight));
+        if (m_parts.frame.HasFocus())
+            return PaintFocusFrame(painter, rect, row.palette);
+        painter.setPen(Blend(*style.backColor, *style.foreColor, 0.3));
         painter.drawRect(rect.adjusted(0, 0, -1, -1));
     }
 }

@@ -140,6 +140,7 @@ void GridFrame::FollowFocus(const QWidget* now) {
     const bool hasFocus = now == &m_parts.grid || m_parts.grid.isAncestorOf(now);
     if (std::exchange(m_hasFocus, hasFocus) == hasFocus)
         return;
+    m_parts.view.RepaintCells();
     m_parts.Tell([&](GridEvents& events) {
         hasFocus ? events.GotFocus(m_parts.grid) : events.LostFocus(m_parts.grid);
     });

@@ -26,6 +26,9 @@ public:
     void FollowScrolling();
     int FooterHeight() const { return m_footer.sizeHint().height(); }
 
+    /// Returns whether the grid or its open cell has the keyboard in its window.
+    bool HasFocus() const { return m_hasFocus; }
+
     GridControl::Place PlaceAt(QPoint point) const;
     /// A mouse event of a part of the grid, with the point in twips of the grid.
     using MouseEvent = void (GridEvents::*)(GridControl&, Qt::MouseButton, QPoint);

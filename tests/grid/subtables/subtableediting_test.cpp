@@ -264,3 +264,15 @@ TEST_F(RowsBelow, CanBeClosedByWhateverIsTold) {
     Press(u"Delete"_s);
     EXPECT_EQ(Left(), u"3||");
 }
+
+TEST_F(RowsBelow, HaveNoButtonsWhenReadOnlyAndStoreNoLayoutForALook) {
+    db.UpdateDbSetting(u"qdfMain.SubTables"_s,
+                       u"tblVisits|Один-ко-многим|MainID|=|ID||1\r"
+                       "tblDrugs|Многие-ко-многим|ID|=|ID||0"_s);
+    Open(u"qdfMain"_s);
+    EXPECT_FALSE(Button(u"Add"_s).isVisible());
+    grid.SubTablesBelow().Select(u"tblDrugs"_s);
+    EXPECT_TRUE(Button(u"Add"_s).isVisible());
+    grid.CloseGrid();
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblSettings WHERE SettingName LIKE '%.GridCol%'"_s), 0);
+}
