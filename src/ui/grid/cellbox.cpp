@@ -2,8 +2,10 @@
 
 #include "ui/controls/memobox.h"
 #include "ui/grid/gridcolumn.h"
+#include "util/messages.h"
 
-#include <QCoreApplication>
+#include <QAbstractTextDocumentLayout>
+#include <QApplication>
 #include <QInputMethodEvent>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -78,6 +80,18 @@ QString IntoMask(const QString& mask, int caret, const QString& typed) {
     return text;
 }
 
+/// Says that a digit or letter was left out. Punctuation is left out silently: the mask has its
+/// own.
+void TellNoPlace(QChar sign, const QString& mask) {
+    if (!sign.isLetterOrNumber())
+        return;
+    QApplication::beep();
+    Messages::Installed().ShowNotice(
+        sign.isDigit() ? u"Цифра %1 не поместилась в маску ввода %2"_s.arg(sign).arg(mask)
+                       : u"Не допустимый символ!"_s,
+        5);
+}
+
 /// In the box the end of a line is one sign, in its text two.
 int PlaceInText(const MemoBox& memo, int place) {
     return place + memo.document()->findBlock(place).blockNumber();
@@ -92,9 +106,16 @@ int PlaceInBox(const MemoBox& memo, int place) {
 CellBox::CellBox(const GridColumn& column, QWidget* parent) : QWidget(parent) {
     if (column.WrapText()) {
         m_memo = new MemoBox(this);
-        m_memo->setFrameShape(QFrame::NoFrame);
+        // It grows over the rows below, so it needs a frame of its own.
+        m_memo->setFrameStyle(QFrame::Box | QFrame::Plain);
+        QPalette colours = m_memo->palette();
+        colours.setColor(QPalette::WindowText, colours.color(QPalette::Highlight));
+        m_memo->setPalette(colours);
         m_memo->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         m_memo->document()->setDocumentMargin(2);
+        connect(m_memo->document()->documentLayout(),
+                &QAbstractTextDocumentLayout::documentSizeChanged, this, &CellBox::LineCountChanged,
+                Qt::QueuedConnection);
         connect(m_memo, &QPlainTextEdit::textChanged, this, [this] {
             if (!m_setting)
                 Q_EMIT Typed();
@@ -108,6 +129,7 @@ CellBox::CellBox(const GridColumn& column, QWidget* parent) : QWidget(parent) {
         m_maxLength = column.DataWidth();
         m_line->installEventFilter(this);
         connect(m_line, &QLineEdit::cursorPositionChanged, this, [this] { m_typed.clear(); });
+        connect(m_line, &QLineEdit::selectionChanged, this, [this] { m_typed.clear(); });
         connect(m_line, &QLineEdit::textEdited, this, &CellBox::Typed);
     }
     setFocusProxy(&Field());
@@ -180,23 +202,40 @@ void CellBox::PlaceCaret(QPoint point) {
         Select(m_line->cursorPositionAt(inField), 0);
 }
 
+int CellBox::HeightOfLines() const {
+    // The layout of a plain text counts its height in lines.
+    const QTextDocument& text = *m_memo->document();
+    return int(text.size().height()) * m_memo->fontMetrics().lineSpacing() +
+           2 * (int(text.documentMargin()) + m_memo->frameWidth() + 1);
+}
+
 void CellBox::Type(const QString& text) {
-    if (m_memo)
+    if (m_memo) {
         m_memo->insertPlainText(text);
-    else if (text.size() == 1 && !m_line->inputMask().isEmpty())
-        TypeIntoMask(text[0]);
-    else
+        m_memo->ensureCursorVisible();
+    } else if (m_line->inputMask().isEmpty()) {
         m_line->insert(text);
+    } else {
+        for (const QChar sign : text)
+            TypeIntoMask(sign);
+    }
 }
 
 void CellBox::TypeIntoMask(QChar sign) {
-    if (m_line->hasSelectedText())
-        m_line->del();
     if (m_typed.isEmpty())
         m_typedAt = SelStart();
     const QString typed = m_typed + sign;
-    m_line->setCursorPosition(JumpedFrom(m_mask, m_typedAt));
-    m_line->insert(IntoMask(m_mask, m_typedAt, typed));
+    const QString text = IntoMask(m_mask, m_typedAt, typed);
+    if (text == IntoMask(m_mask, m_typedAt, m_typed))
+        return TellNoPlace(sign, m_mask);
+    const int from = JumpedFrom(m_mask, m_typedAt);
+    // The mask's own signs are no input yet, so the selected value stays until a blank is filled.
+    if (!m_line->hasSelectedText() || from + text.size() > BlankFrom(m_mask, from)) {
+        if (m_line->hasSelectedText())
+            m_line->del();
+        m_line->setCursorPosition(from);
+        m_line->insert(text);
+    }
     m_typed = typed;
 }
 
@@ -220,4 +259,6 @@ void CellBox::resizeEvent(QResizeEvent*) {
     // One line stands at the top of a high row, like the text of the closed cell.
     const int lineHeight = fontMetrics().height() + 3;
     Field().setGeometry(0, 0, width(), m_memo ? height() : std::min(height(), lineHeight));
+    if (m_memo)
+        m_memo->ensureCursorVisible();
 }

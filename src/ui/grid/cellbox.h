@@ -23,6 +23,8 @@ public:
     void PlaceCaret(QPoint point);
     /// As the user does, in place of the selection.
     void Type(const QString& text);
+    /// Returns the height that shows all lines of a box for many lines.
+    int HeightOfLines() const;
     bool IsMultiline() const { return m_memo; }
     /// The widget that has the keyboard.
     QWidget& Field() const;
@@ -30,6 +32,7 @@ public:
 Q_SIGNALS:
     /// By the user, also a paste.
     void Typed();
+    void LineCountChanged();
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
@@ -37,7 +40,8 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    /// Signs of the mask that the caret jumps over may be typed too, and are skipped.
+    /// Signs of the mask that the caret jumps over may be typed too, and are skipped. A
+    /// character without a place in the mask changes nothing, not even the selection.
     void TypeIntoMask(QChar sign);
 
     QLineEdit* m_line = nullptr;

@@ -11,6 +11,7 @@
 #include <QKeyEvent>
 #include <QScopedValueRollback>
 
+#include <algorithm>
 #include <utility>
 
 using namespace Qt::StringLiterals;
@@ -63,6 +64,7 @@ bool CellEditor::Open(GridColumn& column, QChar key) {
     m_box->Select(0, int(m_openedText.size()));
     m_box->Field().installEventFilter(this);
     connect(m_box, &CellBox::Typed, this, &CellEditor::Typed);
+    connect(m_box, &CellBox::LineCountChanged, this, &CellEditor::PlaceBox);
     m_parts.view.OpenBox(m_index);
     // Typing replaces the selection, and must not wipe out a text that the user has never read.
     if (isUnseen && m_box)
@@ -256,10 +258,29 @@ void CellEditor::destroyEditor(QWidget* editor, const QModelIndex&) const {
     DestroyWhenIdle(editor);
 }
 
-void CellEditor::updateEditorGeometry(QWidget* editor, const QStyleOptionViewItem&,
-                                      const QModelIndex& index) const {
-    if (m_column)
-        editor->setGeometry(m_parts.painter.BoxRect(*m_column, index.row()));
+void CellEditor::updateEditorGeometry(QWidget*, const QStyleOptionViewItem&,
+                                      const QModelIndex&) const {
+    PlaceBox();
+}
+
+/// Keeps the caret in sight: the box ends at the edge of the grid, and grows with its lines.
+void CellEditor::PlaceBox() const {
+    if (!m_column || !m_box)
+        return;
+    const QRect room = m_parts.view.viewport()->rect();
+    QRect rect = m_parts.painter.BoxRect(*m_column, Line());
+    if (m_box->IsMultiline())
+        rect.adjust(-1, -1, 1, 1);
+    if (rect.intersects(room)) {
+        rect.setLeft(std::max(rect.left(), room.left()));
+        rect.setRight(std::min(rect.right(), room.right()));
+        if (m_box->IsMultiline()) {
+            rect.setHeight(
+                std::min(std::max(rect.height(), m_box->HeightOfLines()), room.height()));
+            rect.moveBottom(std::min(rect.bottom(), room.bottom()));
+        }
+    }
+    m_box->setGeometry(rect);
 }
 
 bool CellEditor::eventFilter(QObject*, QEvent* event) {

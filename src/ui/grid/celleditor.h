@@ -64,6 +64,7 @@ public:
 private:
     bool MayOpen(GridColumn& column, QChar key);
     void Start(GridColumn& column, const QString& text);
+    void PlaceBox() const;
     void Typed();
     void Complete(const QString& typed);
     void Choose(const QVariant& value, GridDropDown* dropDown);

@@ -51,11 +51,8 @@ bool GridKeys::PressInCell(QKeyEvent& event) {
         m_parts.PressButton(*m_parts.cursor.Column());
     else if (IsTab(event))
         Tab(!GoesBack(event));
-    else if (IsEnter(event) && event.modifiers() & ~Qt::KeypadModifier)
-        // Starts a new line where there can be one.
-        return !box || !box->IsMultiline();
     else if (IsEnter(event))
-        m_parts.cell.Close();
+        EnterInCell(event);
     else if (box && box->IsMultiline())
         return false;
     else
@@ -69,6 +66,15 @@ bool GridKeys::PressInCell(QKeyEvent& event) {
                 return false;
         }
     return true;
+}
+
+/// Enter closes the cell. With Shift or Ctrl it starts a new line where there can be one.
+void GridKeys::EnterInCell(const QKeyEvent& event) {
+    CellBox* box = m_parts.cell.Box();
+    if (!(event.modifiers() & ~Qt::KeypadModifier))
+        m_parts.cell.Close();
+    else if (box && box->IsMultiline())
+        box->Type(QStringLiteral("\n"));
 }
 
 bool GridKeys::PressInGrid(QKeyEvent& event) {

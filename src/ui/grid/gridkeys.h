@@ -14,6 +14,7 @@ public:
 
 private:
     bool PressInCell(QKeyEvent& event);
+    void EnterInCell(const QKeyEvent& event);
     bool PressInGrid(QKeyEvent& event);
     bool Move(const QKeyEvent& event);
     bool Tab(bool forward);
