@@ -10,9 +10,6 @@
 #include "sql/sqlname.h"
 #include "util/text/match.h"
 #include "util/text/trim.h"
-#include "util/values/compare.h"
-
-#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -24,7 +21,9 @@ QString OfferingSql(const QString& source, const QString& field, bool sorted) {
     if (!StartsWith(text, u"SELECT "))
         return LookupSource{.table = text, .field = field, .sorted = sorted}.ValuesSql();
     const QString order = SplitSelectClauses(text).orderBy.isEmpty() ? u" ORDER BY 1"_s : QString();
-    return LookupSource{.query = ConvertLikePatterns(text + order)}.ValuesSql();
+    return LookupSource{
+        .query = ConvertLikePatterns(text + order), .field = field, .sorted = sorted}
+        .ValuesSql();
 }
 
 }  // namespace
@@ -42,20 +41,12 @@ QVariantList FirstColumn(const QString& sql) {
 }
 
 QVariantList OfferedValues(const TableSettings& settings, const QString& field) {
-    const bool sorted = settings.IsFieldOn(field, u"SortLookups"_s);
-    QStringList own = settings.FieldValue(field, u"Lookups"_s).split(u'\r', Qt::SkipEmptyParts);
-    if (!own.isEmpty()) {
-        if (sorted)
-            std::ranges::sort(own, [](const QString& left, const QString& right) {
-                return Values::compareText(QStringView(left), QStringView(right)) < 0;
-            });
+    const LookupSource lookup = LookupSource::Of(field, settings);
+    if (const QStringList own = lookup.OwnValues(); !own.isEmpty())
         return {own.begin(), own.end()};
-    }
     const QString source = settings.FieldValue(field, u"LookupsTable"_s);
-    if (source.isEmpty())
-        return {};
-    return FirstColumn(
-        OfferingSql(source, settings.FieldValue(field, u"LookupsTableField"_s), sorted));
+    return source.isEmpty() ? QVariantList()
+                            : FirstColumn(OfferingSql(source, lookup.field, lookup.sorted));
 }
 
 QString StoredValuesSql(const QString& table, const FieldShape& field) {

@@ -5,6 +5,7 @@
 #include "db/queries/viewquery.h"
 #include "db/queries/visiblerows.h"
 #include "db/settings/tablesettings.h"
+#include "db/tables/confidentialfield.h"
 #include "db/tables/keyfield.h"
 #include "db/users/rights.h"
 #include "sql/filtercondition.h"
@@ -14,6 +15,8 @@
 #include "util/text/quote.h"
 #include "util/text/trim.h"
 #include "util/values/compare.h"
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -25,11 +28,37 @@ struct VisibleSource {
     QString condition = {};
 };
 
-/// A hidden field is not offered, since choosing would copy its value. A hidden key is, as it only
-/// stands for the record.
+bool IsConfidential(const Jet::ResultColumn& column) {
+    return !column.table.isEmpty() && IsConfidentialField(column.table, column.field);
+}
+
+/// Returns the place of the wanted column, or else of the first one that is not the key in front of
+/// others.
+size_t OfferedColumn(const std::vector<Jet::ResultColumn>& columns, const QString& wanted) {
+    const auto found = std::ranges::find_if(
+        columns, [&](const auto& column) { return Values::SameText(column.name, wanted); });
+    if (found != columns.end())
+        return size_t(found - columns.begin());
+    return columns.size() > 1 && columns[0].name == u"ID" ? 1 : 0;
+}
+
+/// Returns the lines of an own list. Older lists are separated by "~".
+QStringList LinesOf(const QString& texts) {
+    return QString(texts).remove(u'\n').split(texts.contains(u'\r') ? u'\r' : u'~',
+                                              Qt::SkipEmptyParts);
+}
+
+/// A line may have further cells behind its value.
+QString ValueOf(const QString& line) {
+    return line.section(u'|', 0, 0);
+}
+
+/// A hidden or confidential field is not offered, since choosing would copy its value. A hidden key
+/// is, as it only stands for the record.
 VisibleSource VisibleTable(const QString& table, const QString& field) {
-    const bool offersHidden = !field.isEmpty() && IsFieldHidden(table, field) && Quietly(true, [&] {
-        return !Values::SameText(field, KeyFieldOf(table));
+    const bool offersHidden = !field.isEmpty() && Quietly(true, [&] {
+        return IsConfidentialField(table, field) ||
+               (IsFieldHidden(table, field) && !Values::SameText(field, KeyFieldOf(table)));
     });
     return {QuoteName(table),
             offersHidden ? matchesNothing.toString() : GetRecordsPermissionWhere(table)};
@@ -45,10 +74,13 @@ VisibleSource VisibleQuery(const QString& query, const QString& field) {
     return Quietly(nothing, [&]() -> VisibleSource {
         const QStringList hidden = GetHiddenQueryColumns(query);
         const QString rows = AsSource(WithRecordRules(query));
+        const auto columns = CDb::Instance().Con().Describe(query).columns;
+        if (!field.isEmpty() && IsConfidential(columns.at(OfferedColumn(columns, field))))
+            return nothing;
         if (hidden.isEmpty())
             return {rows};
         QStringList shown;
-        for (const Jet::ResultColumn& column : CDb::Instance().Con().Describe(query).columns)
+        for (const Jet::ResultColumn& column : columns)
             if (!hidden.contains(column.name))
                 shown += QuoteName(column.name);
         if (shown.isEmpty() || hidden.contains(field, Qt::CaseInsensitive))
@@ -101,14 +133,36 @@ QString LookupSource::Sql(const OfferedRows& wanted) const {
 }
 
 QString LookupSource::ValuesSql() const {
-    QString sql = query;
-    if (query.isEmpty())
-        sql = u"SELECT %1 FROM %2%3"_s.arg(field.isEmpty() ? u"*"_s : QuoteName(field),
-                                           QuoteName(table), sorted ? u" ORDER BY 1"_s : QString());
     return Quietly(QString(), [&] {
-        const QString first = CDb::Instance().Con().Describe(sql).columns.at(0).name;
-        return GetHiddenQueryColumns(sql).contains(first) ? QString() : WithRecordRules(sql);
+        const QString all = query.isEmpty() ? u"SELECT * FROM "_s + QuoteName(table) : query;
+        const auto columns = CDb::Instance().Con().Describe(all).columns;
+        const size_t place = OfferedColumn(columns, field);
+        const Jet::ResultColumn& column = columns.at(place);
+        if (IsConfidential(column) || GetHiddenQueryColumns(all).contains(column.name))
+            return QString();
+        if (!query.isEmpty() && place == 0)
+            return WithRecordRules(query);
+        return WithRecordRules(u"SELECT %1 FROM %2%3"_s.arg(
+            QuoteName(column.name), query.isEmpty() ? QuoteName(table) : AsSource(query),
+            sorted ? u" ORDER BY 1"_s : QString()));
     });
+}
+
+QStringList LookupSource::OwnValues() const {
+    QStringList values;
+    for (const QString& line : LinesOf(texts))
+        values += ValueOf(line);
+    if (sorted)
+        std::ranges::sort(values, [](QStringView left, QStringView right) {
+            return Values::compareText(left, right) < 0;
+        });
+    return values;
+}
+
+QString LookupSource::TextsWith(const QString& value) const {
+    if (OwnValues().contains(ValueOf(value), Qt::CaseInsensitive))
+        return texts;
+    return (LinesOf(texts) << value).join(texts.contains(u"\r\n") ? u"\r\n"_s : u"\r"_s);
 }
 
 QString TextCondition(const QString& field, const QString& text, bool beginning) {

@@ -2,7 +2,7 @@
 
 #include "db/queries/sort.h"
 
-#include <QString>
+#include <QStringList>
 
 class TableSettings;
 
@@ -14,7 +14,7 @@ struct OfferedRows {
 };
 
 /// What the cells of a column can be chosen from, as an administrator has set it for the field. Its
-/// queries leave out what is hidden from the signed-in user.
+/// queries leave out what is hidden from the signed-in user, and offer no confidential value.
 struct LookupSource {
     /// The field's own list, one value to a line. When there is one, table and query are ignored.
     QString texts = {};
@@ -42,9 +42,14 @@ struct LookupSource {
     /// Returns the query for a list of whole rows. Hidden columns of a query are left out; those of
     /// a table stay, since its key may be among them, and the list hides them as any grid does.
     QString Sql(const OfferedRows& wanted) const;
-    /// Returns the query for a list of single values, which stand in its first column. Returns an
-    /// empty text when that column is hidden.
+    /// Returns the query for a list of single values, which stand in its first column: those of
+    /// `field`, or else of the first column that is not the key. Returns an empty text when that
+    /// column is hidden or confidential.
     QString ValuesSql() const;
+    /// Returns the values of the own list, sorted when that is set.
+    QStringList OwnValues() const;
+    /// Returns the text of the own list with this value at its end, unless it is there already.
+    QString TextsWith(const QString& value) const;
 };
 
 /// Returns the condition that a field equals the text or begins with it, in any letter case.

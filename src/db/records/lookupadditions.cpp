@@ -54,10 +54,10 @@ void Additions::AddToOwnList(const QString& field, const QString& value) {
         table = PairName(table);
     // The list may have grown since the table was opened.
     const QString list = db.GetLookups(table, field);
-    const QString separator = list.contains(u"\r\n") ? u"\r\n"_s : u"\r"_s;
-    if (list.isEmpty() || list.split(separator).contains(value, Qt::CaseInsensitive))
+    const QString grown = LookupSource{.texts = list}.TextsWith(value);
+    if (list.isEmpty() || grown == list)
         return;
-    Require(db.UpdateLookups(table, field, list + separator + value));
+    Require(db.UpdateLookups(table, field, grown));
     result.settingsChanged = true;
 }
 

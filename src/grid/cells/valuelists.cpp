@@ -1,6 +1,5 @@
 #include "grid/cells/valuelists.h"
 
-#include "db/rows/delimitedrows.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"
 #include "db/users/rights.h"
@@ -78,11 +77,6 @@ void FillColumnValueItemsFromSql(GridColumn& column, const QString& sql, bool ad
         sql.isEmpty() ? nullptr : GetRecordset(sql, {.cursor = Recordset::Static});
     FillColumnValueItemsFromRecordset(column, rows.get(),
                                       {.addEmpty = addEmpty && RecordsetIsOpen(rows.get())});
-}
-
-void FillColumnValueItemsFromList(GridColumn& column, const QString& text, bool sorted) {
-    const std::unique_ptr<Recordset> rows = TextToRecordset(text, {.rowSeparator = u"\r"_s});
-    FillColumnValueItemsFromRecordset(column, rows.get(), {.sorted = sorted});
 }
 
 void FillColumnWithFieldCaptions(GridColumn& column, const QString& table,

@@ -26,8 +26,6 @@ void FillColumnValueItemsFromRecordset(GridColumn& column, Recordset* rows,
                                        const ValueSource& source = {});
 /// Empty when the query fails.
 void FillColumnValueItemsFromSql(GridColumn& column, const QString& sql, bool addEmpty = false);
-/// The lines of a stored list, of each its first field.
-void FillColumnValueItemsFromList(GridColumn& column, const QString& text, bool sorted = false);
 
 struct FieldChoice {
     /// Users choose by captions. They are what is stored, unless `translate` stores the names.

@@ -5,6 +5,7 @@
 #include "db/schema/indexes.h"
 #include "db/schema/views.h"
 #include "db/settings/tablesettings.h"
+#include "db/tables/confidentialfield.h"
 #include "db/tables/tables.h"
 #include "grid/columns/columnlayout.h"
 #include "grid/columns/layoutstore.h"
@@ -179,6 +180,24 @@ void SetUpCalculated(GridColumn& column, const TableFields& fields) {
     column.SetLocked(!fields.settings.IsFieldOn(field, u"OtherTableFieldInput"_s));
 }
 
+/// Masks a column that shows a confidential field of another table, or under another name. The
+/// table's own settings don't know of it.
+void MaskForeignSecret(GridColumn& column, const TableFields& fields) {
+    Recordset& rows = *column.Grid().DataSource();
+    const QString name = column.DataField();
+    if (rows.FieldIndex(name) < 0)
+        return;
+    const Jet::ResultColumn stored = rows.Fields(name).Column();
+    const bool isOwn = stored.table == fields.baseTable && stored.field == name;
+    if (stored.table.isEmpty() || isOwn || !IsConfidentialField(stored.table, stored.field))
+        return;
+    column.SetNumberFormat(u"FormatText Event"_s);
+    SetTagValue(&column, u"Confidential"_s, u"1"_s);
+    // Its list would have nothing to offer.
+    if (column.IsJoined())
+        column.SetLocked(true);
+}
+
 void SetUpByField(GridColumn& column, const TableFields& fields) {
     const QString field = column.DataField();
     column.SetCaption(fields.CaptionOf(field));
@@ -187,6 +206,7 @@ void SetUpByField(GridColumn& column, const TableFields& fields) {
     TagColumn(column, fields);
     if (IsCalcField(field))
         SetUpCalculated(column, fields);
+    MaskForeignSecret(column, fields);
     SetUpColours(column, fields.settings);
 }
 

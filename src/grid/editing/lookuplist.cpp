@@ -28,6 +28,11 @@ constexpr int mostRows = 1000;
 /// Of the columns together, until the user pulls them wider.
 constexpr int usualWidth = 9000;
 constexpr int columnMoved = 111;
+const QString maskedFormat = u"FormatText Event"_s;
+
+bool IsMasked(const GridColumn& column) {
+    return column.NumberFormat() == maskedFormat;
+}
 
 }  // namespace
 
@@ -117,6 +122,7 @@ void LookupList::Show(std::shared_ptr<Recordset> rows) {
     m_rows.SetDataSource(std::move(rows));
     if (isNew)
         SetUpColumns();
+    ShowSort(m_rows, SortFromText(CDb::Instance().GetDbSetting(SortName())));
 }
 
 // Its columns.
@@ -138,7 +144,6 @@ void LookupList::SetUpColumns() {
     m_rows.SetColumnHeaders(m_rows.ColumnCount() > 1 || std::ranges::any_of(caption, [](QChar c) {
                                 return IsCyrillicChar(c);
                             }));
-    ShowSort(m_rows, SortFromText(CDb::Instance().GetDbSetting(SortName())));
     m_rows.SetExtendRightColumn(true);
     m_rows.SetLeftCol(m_rows.ColumnsInOrder().first()->ColIndex());
 }
@@ -150,7 +155,13 @@ void LookupList::MaskConfidentialColumns() {
         const QString table = field.Property(u"BASETABLENAME"_s).toString();
         if (!table.isEmpty() &&
             IsConfidentialField(table, field.Property(u"BASECOLUMNNAME"_s).toString()))
-            column->SetNumberFormat(u"FormatText Event"_s);
+            column->SetNumberFormat(maskedFormat);
+    }
+    // Without a field to choose the first column shown is taken, so that must be no secret.
+    for (GridColumn* column : m_rows.ColumnsInOrder()) {
+        if (!m_source.field.isEmpty() || (column->Visible() && !IsMasked(*column)))
+            break;
+        column->SetVisible(false);
     }
 }
 
@@ -162,6 +173,10 @@ void LookupList::ShowAsInItsTable() {
     LoadGridColWidths(m_rows, {.name = layout + u"GridColWidth"_s});
     if (GridColumn* value = m_rows.FindColumn(m_source.field))
         value->SetOrder(0);
+    // The first column shown is the one that is chosen, and users choose by text.
+    GridColumn* key = m_rows.FindColumn(u"ID"_s);
+    if (key && m_source.field.isEmpty() && m_rows.ColumnCount() > 1)
+        key->SetVisible(false);
     int width = 0;
     for (GridColumn* column : m_rows.ColumnsInOrder()) {
         if (column->Visible())
@@ -186,7 +201,9 @@ QVariant LookupList::Value(const QString& field) const {
 QString LookupList::FieldByCaption(const QString& caption) const {
     const QList<GridColumn*> columns = m_rows.ColumnsInOrder();
     const auto found = std::ranges::find(columns, caption, &GridColumn::Caption);
-    return found == columns.end() || IsColumnForbidden(**found) ? QString() : (*found)->DataField();
+    return found == columns.end() || IsColumnForbidden(**found) || IsMasked(**found)
+               ? QString()
+               : (*found)->DataField();
 }
 
 /// Only confidential columns ask for this.

@@ -89,7 +89,7 @@ void Lookups::ReadValues(GridColumn& column, const LookupSource& source) {
     if (source.texts.isEmpty())
         FillColumnValueItemsFromSql(column, source.ValuesSql());
     else
-        FillColumnValueItemsFromList(column, source.texts, source.sorted);
+        FillColumnValueItems(column, source.OwnValues());
 }
 
 // Choosing.
@@ -157,19 +157,20 @@ void Lookups::Choose(GridColumn& cell) {
     TakeOver(cell, RecordOf(source, theirKey, former));
 }
 
-/// The row gets what its columns have in common with the list. What an earlier choice has brought
-/// follows the new one, what was typed stays. So does any other record that the row names: another
-/// patient has not been to another doctor.
+/// Gives the row what its columns have in common with the list. Later cells are replaced. Earlier
+/// ones follow only a joined column, and keep what was typed there. A key that names another record
+/// always stays: choosing a doctor must not move the visit to another patient.
 void Lookups::TakeOver(GridColumn& cell, const std::unique_ptr<Recordset>& former) {
     for (GridColumn* column : cell.Grid().ColumnsInOrder()) {
-        const bool mayFollow = cell.IsJoined() || column->ColIndex() > cell.ColIndex();
+        const bool isLater = column->ColIndex() > cell.ColIndex();
+        const bool mayFollow = cell.IsJoined() || isLater;
         const QString theirs = m_list->FieldByCaption(column->Caption());
         if (column == &cell || !mayFollow || !IsTakenOver(*column) || theirs.isEmpty())
             continue;
         const bool isKey = column->DataField().endsWith(u"ID");
         const bool isFormer = former && !former->Eof() && !isKey &&
                               CellText(former->Fields(theirs).Value()) == CellText(column->Value());
-        if ((isFormer || column->Text().trimmed().isEmpty()) &&
+        if (((isLater && !isKey) || isFormer || column->Text().trimmed().isEmpty()) &&
             column->SetValue(m_list->Value(theirs)))
             ShowOtherRecord(*column);
     }

@@ -1,9 +1,11 @@
 #include "grid/tree/treepane.h"
 
+#include "db/currenterror.h"
 #include "db/queries/levelvalues.h"
 #include "db/rows/fieldtexts.h"
 #include "db/rows/navigation.h"
 #include "db/rows/rowsearch.h"
+#include "db/tables/confidentialfield.h"
 #include "db/tables/fields.h"
 #include "db/users/rights.h"
 #include "ui/controls/find.h"
@@ -77,14 +79,15 @@ void TreePane::SetLevels(const QString& levels) {
     m_usualLevels.clear();
 }
 
-/// A level whose field is gone, or hidden from the user, ends the tree on screen. What is stored
-/// stays: the field may come back, and others may see it.
+/// A level whose field is gone, confidential or hidden from the user ends the tree on screen. What
+/// is stored stays: the field may come back, and others may see it.
 std::vector<TreePane::ShownLevel> TreePane::FindLevels() const {
     std::vector<ShownLevel> shown;
     const TableIdentity& table = m_table.identity;
     for (const TreeLevel& level : TreeLevelsFromText(Levels())) {
         const FieldShape field = GetFieldType(table.name, level.field);
-        if (field.type == 0 || IsFieldHidden(table.name, field.name))
+        if (field.type == 0 || IsFieldHidden(table.name, field.name) ||
+            Quietly(true, [&] { return IsConfidentialField(table.name, field.name); }))
             break;
         LevelField& found = shown.emplace_back(ShownLevel{{field.name, field.type}, level}).field;
         const QString format =

@@ -211,8 +211,6 @@ TEST_F(CellsTest, ListsOfferWhatTheyAreFilledFrom) {
     EXPECT_EQ(ItemsOf(column), u":");
     FillColumnValueItemsFromSql(column, u"SELECT Gone FROM tblMain"_s, true);
     EXPECT_EQ(ItemsOf(column), QString());
-    FillColumnValueItemsFromList(column, u"Ю|1\rА|2"_s, true);
-    EXPECT_EQ(ItemsOf(column), u"А: Ю:");
 }
 
 TEST_F(CellsTest, ListsOfFieldsHideWhatTheUserMayNotSee) {

@@ -2,6 +2,8 @@
 #include "db/practice.h"
 #include "grid/cells/currentrow.h"
 #include "grid/table/mygrid.h"
+#include "grid/tree/treepane.h"
+#include "ui/controls/treebox.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/grid/griddropdown.h"
 #include "ui/user.h"
@@ -161,6 +163,19 @@ TEST_F(ShownVisits, TheListMasksAConfidentialFieldUnderAnyName) {
     rows.DiscardRow();
 }
 
+TEST_F(ShownVisits, AConfidentialFieldIsMaskedWhenJoinedAndMakesNoTree) {
+    db.UpdateDbSetting(u"tblDoctors.Room.Confidential"_s, u"1"_s);
+    grid.OpenGrid();
+    EXPECT_EQ(Column(u"RoomCalc"_s).Text(), u"*****");
+
+    TreePane& tree = *grid.findChild<TreePane*>();
+    for (const auto& [field, branches] : {std::pair(u"Price"_s, 2), std::pair(u"RoomCalc"_s, 0)}) {
+        tree.SetLevels(TreeLevelsToText({{.field = field}}));
+        tree.Refresh();
+        EXPECT_EQ(tree.Tree().topLevelItem(0)->childCount(), branches);
+    }
+}
+
 TEST_F(ShownVisits, AChoiceShowsAndBringsWhatBelongsToItBeforeTheRowIsWritten) {
     rows.SetCol(Column(u"DoctorNameCalc"_s).ColIndex());
     Press(u"л"_s, {Qt::Key_Tab});
@@ -272,6 +287,7 @@ TEST_F(ShownVisits, AListIsSortedAndLaidOutByItsUser) {
         EXPECT_EQ(shown(), sorted);
     }
     EXPECT_EQ(Stored(u"7.GridDropDown.tblDoctors.Sort"_s), u"Room DESC");
+    EXPECT_EQ(list.FindColumn(u"Room"_s)->SortImageName(), u"imgSignDESC");
 
     list.FindColumn(u"Room"_s)->SetOrder(0);
     list.FindColumn(u"Room"_s)->SetWidth(3000);
