@@ -184,9 +184,12 @@ void MyGrid::SetChooseMode(bool on) {
 }
 
 void MyGrid::Choose() {
+    // With nothing to choose the focus stays in the search box: in the grid, the next letters would
+    // start a new record.
+    if (!CommitPending() || AbsolutePozition() == 0 || !ShowsOwnRecords())
+        return;
     SetFocusSafe(d->grdMain);
-    if (AbsolutePozition() > 0 && ShowsOwnRecords() && CommitPending())
-        window()->hide();
+    window()->hide();
 }
 
 bool MyGrid::Enable() const {

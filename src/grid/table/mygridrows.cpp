@@ -198,19 +198,23 @@ QToolBar& MyGrid::MainToolbar() const {
 }
 
 void MyGrid::MoveFirst() {
-    RecordsetMoveFirst(d->view.Rows());
+    if (d->subTables->Commit())
+        RecordsetMoveFirst(d->view.Rows());
 }
 
 void MyGrid::MovePrevious() {
-    RecordsetMovePrevious(d->view.Rows());
+    if (d->subTables->Commit())
+        RecordsetMovePrevious(d->view.Rows());
 }
 
 void MyGrid::MoveNext() {
-    RecordsetMoveNext(d->view.Rows());
+    if (d->subTables->Commit())
+        RecordsetMoveNext(d->view.Rows());
 }
 
 void MyGrid::MoveLast() {
-    RecordsetMoveLast(d->view.Rows());
+    if (d->subTables->Commit())
+        RecordsetMoveLast(d->view.Rows());
 }
 
 QString MyGrid::KeyField() const {
@@ -237,7 +241,8 @@ int MyGrid::KeyFieldType() const {
 }
 
 bool MyGrid::GoToRecord(const QString& keyFieldValue) {
-    return !KeyField().isEmpty() && FindRecordByKey(d->view.Rows(), KeyField(), keyFieldValue);
+    return !KeyField().isEmpty() && d->subTables->Commit() &&
+           FindRecordByKey(d->view.Rows(), KeyField(), keyFieldValue);
 }
 
 bool MyGrid::RecordsetUpdatable() const {
@@ -289,6 +294,12 @@ void MyGrid::Private::DblClick(GridControl&) {
 }
 
 void MyGrid::Private::KeyDown(GridControl&, QKeyEvent& event) {
+    // The grid would discard the changes too, but tell nobody that the old values are back.
+    if (event.key() == Qt::Key_Escape && !grdMain->EditActive() && grdMain->RowIsChanged()) {
+        event.accept();
+        grdMain->DiscardRow();
+        return ShowFieldsOfRecord();
+    }
     const auto* button = tbrMain->findChild<QAction*>(u"Delete"_s);
     if (event.key() != Qt::Key_Delete || grdMain->EditActive() ||
         grdMain->SelBookmarks().isEmpty() || !button->isVisible())
