@@ -3,6 +3,7 @@
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/formulas/formulas.h"
+#include "db/tables/fields.h"
 #include "db/tables/tables.h"
 #include "sql/sqlname.h"
 #include "util/text/match.h"
@@ -23,6 +24,18 @@ QString NextNumber(const QString& table, const QString& field, const QString& or
     });
 }
 
+/// In a text field the numbers are compared as numbers, or "9" would come after "10".
+QString LargestPlusOne(const QString& table, const QString& field) {
+    if (!Ado::IsText(GetFieldType(table, field).type))
+        return NextNumber(table, field, QuoteName(field));
+    return Quietly(QString(), [&] {
+        const QVariant largest =
+            CDb::Instance().Con().QueryValue(u"SELECT MAX(Val(%1 & '')) FROM %2"_s.arg(
+                QuoteName(field), QuoteName(GetBaseTable(table))));
+        return QString::number(largest.toLongLong() + 1);
+    });
+}
+
 struct Keyword {
     QString word;
     QString (*value)(const QString& table, const QString& field);
@@ -38,13 +51,16 @@ const std::vector<Keyword>& Keywords() {
         {u"Текущий пользователь"_s, [](Text, Text) { return CDb::Instance().UserName(); }},
         {u"Предыдущее плюс один"_s,
          [](Text table, Text field) { return NextNumber(table, field, u"ID"_s); }},
-        {u"Максимальное плюс один"_s,
-         [](Text table, Text field) { return NextNumber(table, field, QuoteName(field)); }},
+        {u"Максимальное плюс один"_s, LargestPlusOne},
     };
     return keywords;
 }
 
 }  // namespace
+
+bool IsRunningNumber(const QString& defaultValue) {
+    return defaultValue == u"Предыдущее плюс один" || defaultValue == u"Максимальное плюс один";
+}
 
 QString GetDefaultValue(const QString& table, const QString& field, const RecordView* view) {
     const QString value = CDb::Instance().GetDbSetting(table + u'.' + field + u".DefaultValue"_s);

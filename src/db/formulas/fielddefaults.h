@@ -9,3 +9,6 @@
 /// nothing. `view`: the record that formulas name fields of.
 QString GetDefaultValue(const QString& table, const QString& field,
                         const RecordView* view = nullptr);
+
+/// Returns whether a default, as it is stored, continues the numbers of the other records.
+bool IsRunningNumber(const QString& defaultValue);

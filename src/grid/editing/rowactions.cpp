@@ -19,7 +19,7 @@ bool StartNewRow(GridControl& grid) {
         Messages::Installed().ShowNotice(u"Изменение запрещено"_s, 2);
         return false;
     }
-    // The defaults show at once, and the row is kept even if nothing is typed.
+    // The defaults show at once. The row is saved only when the user enters something.
     if (!grid.GoToNewLine() || !grid.StartRow())
         return false;
     grid.SetCol(GetFirstEditableColumnIndex(grid));

@@ -2,14 +2,12 @@
 
 #include "db/currenterror.h"
 #include "db/queries/levelvalues.h"
-#include "db/records/newrecord.h"
 #include "db/records/uniquevalue.h"
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
 #include "grid/boxes/fieldlink.h"
 #include "grid/cells/dataerrors.h"
 #include "grid/cells/editmask.h"
-#include "grid/editing/formuladefaults.h"
 #include "grid/editing/otherrecord.h"
 #include "ui/forms/requiredfields.h"
 #include "ui/grid/gridcontrol.h"
@@ -28,6 +26,31 @@ namespace {
 
 int TypeOf(const GridColumn& column) {
     return GetFieldTypeInRecordset(column.Grid().DataSource().get(), column.DataField());
+}
+
+/// Returns false when the character just typed has no place in a number or a date. A date in
+/// another format than these may hold the name of its month.
+bool ApplyTypingAid(GridColumn& column) {
+    static const QStringList dateFormats = {u"dd.mm.yy"_s, u"dd.mm.yyyy"_s, u"dd.mm.yyyy hh:mm"_s,
+                                            u"dd.mm.yyyy hh:mm:ss"_s};
+    const int type = TypeOf(column);
+    if (IsNumericFieldType(type))
+        return NumberTypingAid(column, {.allowNegative = true, .adoType = type});
+    if (IsDateFieldType(type) && dateFormats.contains(column.NumberFormat(), Qt::CaseInsensitive))
+        return DateTypingAid(column);
+    return true;
+}
+
+/// Returns whether the row is new and holds nothing but what the program has put in.
+bool IsUntouchedNewRow(Recordset& rows) {
+    if (rows.EditMode() != Recordset::NewRow)
+        return false;
+    for (int i = 0; i < rows.FieldCount(); ++i) {
+        const Field& field = rows.Fields(i);
+        if (field.IsAssigned() && !field.IsAutomatic() && !IsBlank(field))
+            return false;
+    }
+    return true;
 }
 
 /// Moves from an empty foreign key to the joined column in which it is chosen: users know other
@@ -60,7 +83,8 @@ GridColumn* FindLinkButtonColumn(const GridControl& grid) {
 RowEditHandler::RowEditHandler() {
     m_checkedList.confirmed = [this](GridColumn& column, const QString& text) {
         if (!column.SetText(text))
-            return;
+            return Messages::Installed().ShowMessage(column.Grid().ErrorText(),
+                                                     Messages::Icon::Critical);
         AfterColUpdate(column);
         SaveAtOnce(column.Grid());
     };
@@ -86,8 +110,17 @@ void RowEditHandler::BeforeColEdit(GridColumn& column, QChar, bool& cancel) {
     m_lookups.Forget();
 }
 
+void RowEditHandler::ColEdit(GridColumn& column) {
+    RememberCell(column.Grid());
+}
+
+void RowEditHandler::RememberCell(const GridControl& grid) {
+    m_beforeKey = {grid.EditText(), grid.SelStart(), grid.SelLength()};
+}
+
 void RowEditHandler::SetUpLookups(GridControl& grid, const TableSettings& settings) {
     m_settings = &settings;
+    m_defaults.SetUp(grid, settings, ViewOf(grid));
     m_lookups.SetUp(grid, settings, ViewOf(grid));
     for (GridColumn* column : grid.ColumnsInOrder()) {
         if (const LinkKind kind = LinkKindOf(*column); kind != LinkKind::None)
@@ -101,11 +134,11 @@ void RowEditHandler::ListWanted(GridColumn& column, const QString& text, bool be
 
 void RowEditHandler::Change(GridColumn& column) {
     m_lookups.Typed();
-    const int type = TypeOf(column);
-    if (IsNumericFieldType(type))
-        NumberTypingAid(column, {.allowNegative = true, .adoType = type});
-    else if (IsDateFieldType(type))
-        DateTypingAid(column);
+    GridControl& grid = column.Grid();
+    if (ApplyTypingAid(column))
+        return RememberCell(grid);
+    grid.SetEditText(m_beforeKey.text);
+    grid.SetSelection(m_beforeKey.selStart, m_beforeKey.selLength);
 }
 
 void RowEditHandler::BeforeColUpdate(GridColumn& column, const QVariant&, bool& cancel) {
@@ -120,8 +153,9 @@ void RowEditHandler::AfterColUpdate(GridColumn& column) {
     ShowOtherRecord(column);
     if (!m_settings)
         return;
-    // This is only a warning. When the database is locked, the save will say so.
+    // The save does not depend on these. When the database is locked, it will say so itself.
     Step([&] {
+        m_defaults.FollowFields();
         const std::shared_ptr<Recordset> rows = column.Grid().DataSource();
         const int key = rows->FieldIndex(KeyFieldOf(m_settings->Table()));
         CheckUniqueValue(*m_settings, column.DataField(), Values::ToText(column.Value()),
@@ -178,12 +212,17 @@ void RowEditHandler::OpenLink(GridColumn& column) {
     }
 }
 
-void RowEditHandler::RowColChange(GridControl&, const QVariant&, int) {
+void RowEditHandler::RowColChange(GridControl& grid, const QVariant& lastRow, int lastColumn) {
     if (const QPointer<GridColumn> column = std::exchange(m_brokenLink, nullptr))
         column->SetCellButton(LinkIcon(LinkKindOf(*column)));
+    if (grid.Bookmark() != lastRow)
+        m_defaults.ForgetAnswers();
+    else if (grid.Col() >= 0 && grid.Col() != lastColumn && grid.RowIsChanged())
+        Step([&] { m_defaults.EnterCell(grid.Columns(grid.Col())); });
 }
 
 void RowEditHandler::KeyDown(GridControl& grid, QKeyEvent& event) {
+    RememberCell(grid);
     if (event.key() == Qt::Key_F3 && !event.modifiers()) {
         if (GridColumn* link = FindLinkButtonColumn(grid))
             OpenLink(*link);
@@ -205,22 +244,20 @@ void RowEditHandler::KeyDown(GridControl& grid, QKeyEvent& event) {
     SaveAtOnce(grid);
 }
 
-void RowEditHandler::NewRow(GridControl& grid) {
-    const RecordView& view = ViewOf(grid);
-    // Each default is shown before the next, whose formula may name a joined column.
-    FillDefaults(view.DbTable(), *grid.DataSource(), view, [&](const QString& field) {
-        if (const GridColumn* column = grid.FindColumn(field))
-            ShowOtherRecord(*column);
-    });
+void RowEditHandler::NewRow(GridControl&) {
+    m_defaults.StartRow();
 }
 
 void RowEditHandler::BeforeUpdate(GridControl& grid, bool& cancel) {
+    if (IsUntouchedNewRow(*grid.DataSource()))
+        return grid.DiscardRow();
+    m_defaults.CompleteRow();
     const auto isComplete = [&] {
         if (!CheckRequiredControls(grid)) {
             GoToNameBehindKey(grid);
             return false;
         }
-        return !m_settings || ApplyDefaultValues(grid, *m_settings, ViewOf(grid));
+        return m_defaults.ConfirmFormulas();
     };
     cancel = !m_savingTick && !isComplete();
     // The grid may have been closed behind a question.
@@ -242,6 +279,7 @@ void RowEditHandler::WriteRow(GridControl&, bool&) {
 
 void RowEditHandler::AfterUpdate(GridControl& grid) {
     m_save.reset();
+    m_defaults.ForgetAnswers();
     const FollowUp followUp = std::exchange(m_followUp, {});
     if (followUp.listsChanged)
         ListsChanged();

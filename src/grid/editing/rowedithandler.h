@@ -3,6 +3,7 @@
 #include "db/records/rowsave.h"
 #include "grid/editing/checkedlist.h"
 #include "grid/editing/lookups.h"
+#include "grid/editing/rowdefaults.h"
 #include "ui/grid/gridevents.h"
 
 /// Handles the events of a grid whose rows are edited in place: decides which cells may be opened
@@ -12,6 +13,7 @@ public:
     RowEditHandler();
 
     void BeforeColEdit(GridColumn& column, QChar key, bool& cancel) override;
+    void ColEdit(GridColumn& column) override;
     void ListWanted(GridColumn& column, const QString& text, bool beginning) override;
     void Change(GridColumn& column) override;
     void BeforeColUpdate(GridColumn& column, const QVariant& oldValue, bool& cancel) override;
@@ -45,6 +47,14 @@ protected:
     void SetUpLookups(GridControl& grid, const TableSettings& settings);
 
 private:
+    /// The text and the selection of the open cell.
+    struct CellState {
+        QString text;
+        int selStart = 0;
+        int selLength = 0;
+    };
+
+    void RememberCell(const GridControl& grid);
     /// Shows a notice when the answer is no.
     bool MayEdit(const GridColumn& column);
     /// Like `MayEdit`, for a value that a cell's button puts in. Closes the open cell.
@@ -53,6 +63,9 @@ private:
     void SaveAtOnce(GridControl& grid);
 
     const TableSettings* m_settings = nullptr;
+    /// What a refused character puts back.
+    CellState m_beforeKey;
+    RowDefaults m_defaults;
     Lookups m_lookups;
     CheckedList m_checkedList;
     /// The column whose button shows that the current cell's link could not be opened.

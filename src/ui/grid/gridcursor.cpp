@@ -41,8 +41,10 @@ void GridCursor::GoTo(int line, const QVariant& bookmark) {
         return;
     if (m_parts.grid.SetBookmark(bookmark))
         return;
-    // Gone meanwhile: the row now at its place.
-    const bool toEmptyLine = line >= 0 && line == m_parts.model.EmptyLine();
+    // A row that is gone gives way to the one now at its place. The empty line has moved up when
+    // a new row above it was dropped.
+    const int emptyLine = m_parts.model.EmptyLine();
+    const bool toEmptyLine = emptyLine >= 0 && line >= emptyLine;
     rows->SetAbsolutePosition(toEmptyLine ? qint64(Recordset::AfterLast)
                                           : std::min<qint64>(line + 1, rows->RecordCount()));
     m_onEmptyLine = toEmptyLine;

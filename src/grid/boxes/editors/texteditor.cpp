@@ -27,6 +27,9 @@ TextEditor::TextEditor(const BoxField& field, BoxForm* form)
         connect(txtTextBox, &QLineEdit::textEdited, this, [this] {
             NumberTypingAid(*txtTextBox, {.allowNegative = true, .adoType = m_field.type});
         });
+        // A refused character brings back the number that was shown, typed or not.
+        connect(txtTextBox, &QLineEdit::textChanged, this,
+                [this] { SetTagValue(txtTextBox, u"PreviousValue"_s, txtTextBox->text()); });
     }
     connect(txtTextBox, &QLineEdit::textChanged, this, &BoxEditor::Changed);
 }

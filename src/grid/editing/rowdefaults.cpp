@@ -1,0 +1,176 @@
+#include "grid/editing/rowdefaults.h"
+
+#include "db/currenterror.h"
+#include "db/formulas/fielddefaults.h"
+#include "db/formulas/formulas.h"
+#include "db/records/newrecord.h"
+#include "db/settings/tablesettings.h"
+#include "db/tables/fields.h"
+#include "grid/columns/columnstate.h"
+#include "grid/editing/otherrecord.h"
+#include "ui/boxes/messagebox.h"
+#include "ui/grid/gridcontrol.h"
+#include "util/text/numbers.h"
+#include "util/text/patterns.h"
+#include "util/text/quote.h"
+#include "util/text/trim.h"
+#include "util/values/value.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Returns the formula when it works with other fields, and otherwise an empty text.
+QString FormulaOverFields(const QString& defaultValue) {
+    const QString formula = CutAnyPrefix(defaultValue, false, {u"FORMULA:"_s, u"Формула:"_s});
+    if (formula == defaultValue)
+        return {};
+    static const QStringList totals = {u"*SUM(*"_s, u"*AVG(*"_s,  u"*COUNT(*"_s, u"*MIN(*"_s,
+                                       u"*MAX(*"_s, u"*LAST(*"_s, u"*FIRST(*"_s};
+    const bool isSelect = formula.contains(u"SELECT", Qt::CaseInsensitive);
+    const bool works = isSelect ? IsLikeAny(formula, false, totals)
+                                : formula.contains(u'[') && formula.contains(u']');
+    return works ? formula.trimmed() : QString();
+}
+
+/// Throws when the database is locked: the formula would give nothing then, and the row would be
+/// saved with an outdated number.
+QString Evaluate(const QString& formula, const RecordView& view) {
+    const ReadLock lock(CDb::Instance().Con());
+    return EvaluateFormula(formula, view.DbTable(), {.view = &view}).value;
+}
+
+/// Returns Cancel when the row must not be written.
+QMessageBox::StandardButton Ask(const GridColumn& column, const QString& value,
+                                const QString& formula, bool mayCancel) {
+    QMessageBox::StandardButtons buttons = QMessageBox::Yes | QMessageBox::No;
+    buttons.setFlag(QMessageBox::Cancel, mayCancel);
+    return MsgBox({.text = u"Изменить текущее значение поля "_s +
+                           QuoteValue(column.Caption(), u'"') +
+                           u" (%1) на %2?\n\nФормула: %3"_s.arg(column.Text(), value, formula),
+                   .title = u"Предупреждение"_s,
+                   .icon = QMessageBox::Question,
+                   .buttons = buttons});
+}
+
+}  // namespace
+
+bool IsBlank(const Field& field) {
+    const QVariant value = field.Value();
+    return !Values::HasValue(value) || (Ado::IsText(field.Type()) && value.toString().isEmpty());
+}
+
+void RowDefaults::SetUp(GridControl& grid, const TableSettings& settings, const RecordView& view) {
+    m_grid = &grid;
+    m_settings = &settings;
+    m_view = &view;
+}
+
+void RowDefaults::StartRow() {
+    if (!m_grid)
+        return;
+    m_filled.clear();
+    // Each default is shown before the next, whose formula may name a joined column.
+    FillDefaults(m_view->DbTable(), *m_view->Rows(), *m_view, [&](const QString& field) {
+        m_filled += field;
+        if (const GridColumn* column = m_grid->FindColumn(field))
+            ShowOtherRecord(*column);
+    });
+}
+
+void RowDefaults::FollowFields() {
+    if (!m_grid)
+        return;
+    for (const GridColumn* column : m_grid->ColumnsInOrder()) {
+        Field* field = FieldWithDefault(*column);
+        if (field && !FormulaOverFields(DefaultOf(*column)).isEmpty() &&
+            (HoldsDefault(*field) || (m_view->IsAddingRow() && AwaitsDefault(*column, *field))))
+            Fill(*column, *field);
+    }
+}
+
+void RowDefaults::EnterCell(GridColumn& column) {
+    Field* field = m_grid ? FieldWithDefault(column) : nullptr;
+    if (field && AwaitsDefault(column, *field))
+        Fill(column, *field);
+    else if (field && !IsBlank(*field))
+        ConfirmFormula(column, false);
+}
+
+void RowDefaults::CompleteRow() {
+    if (!m_grid)
+        return;
+    for (const GridColumn* column : m_grid->ColumnsInOrder()) {
+        Field* field = FieldWithDefault(*column);
+        if (field && (AwaitsDefault(*column, *field) ||
+                      (HoldsDefault(*field) && IsRunningNumber(DefaultOf(*column)))))
+            Fill(*column, *field);
+    }
+    FollowFields();
+}
+
+bool RowDefaults::ConfirmFormulas() {
+    return !m_grid || std::ranges::all_of(m_grid->ColumnsInOrder(), [this](GridColumn* column) {
+        return ConfirmFormula(*column, true);
+    });
+}
+
+QString RowDefaults::DefaultOf(const GridColumn& column) const {
+    return m_settings->FieldValue(column.DataField(), u"DefaultValue"_s);
+}
+
+Field* RowDefaults::FieldWithDefault(const GridColumn& column) const {
+    Recordset* rows = m_view->Rows();
+    const QString name = column.DataField();
+    if (!rows || rows->EditMode() == Recordset::NoEdit || rows->FieldIndex(name) < 0 ||
+        name == u"ID" || IsCalcField(name) || DefaultOf(column).isEmpty())
+        return nullptr;
+    return rows->Fields(name).Writable() ? &rows->Fields(name) : nullptr;
+}
+
+bool RowDefaults::HoldsDefault(const Field& field) const {
+    return field.IsAutomatic() && m_filled.contains(field.Name());
+}
+
+/// A stored record gets a default only where its user could type it.
+bool RowDefaults::AwaitsDefault(const GridColumn& column, const Field& field) const {
+    if (m_view->IsAddingRow())
+        return !field.IsAssigned();
+    return IsBlank(field) && !field.IsChanged() && !column.Locked() && !IsColumnForbidden(column);
+}
+
+/// A default that does not fit its field is skipped.
+void RowDefaults::Fill(const GridColumn& column, Field& field) {
+    // Without the lock, a default that can't be read would look like no default.
+    const ReadLock lock(CDb::Instance().Con());
+    const QString text = GetDefaultValue(m_view->DbTable(), field.Name(), m_view);
+    const QVariant value = text.isEmpty() ? Values::Null() : QVariant(text);
+    if ((text.isEmpty() && IsBlank(field)) || !Step([&] { field.SetValue(value); }))
+        return;
+    field.MarkAutomatic();
+    if (!m_filled.contains(field.Name()))
+        m_filled += field.Name();
+    ShowOtherRecord(column);
+}
+
+bool RowDefaults::ConfirmFormula(GridColumn& column, bool mayCancel) {
+    const Field* field = FieldWithDefault(column);
+    const QString formula = field ? FormulaOverFields(DefaultOf(column)) : QString();
+    if (formula.isEmpty() || !IsNumericFieldType(field->Type()))
+        return true;
+    const QString name = field->Name();
+    const QString value = Evaluate(formula, *m_view);
+    const QString now = Values::ToText(column.Value());
+    if (value.isEmpty() || m_declined.value(name) == value ||
+        (!now.isEmpty() && TextToDouble(value) == TextToDouble(now)))
+        return true;
+    const auto answer = now.isEmpty() ? QMessageBox::Yes : Ask(column, value, formula, mayCancel);
+    if (answer == QMessageBox::No)
+        m_declined[name] = value;
+    // The grid may have been closed behind the question, so the field is looked up again.
+    if (answer == QMessageBox::Yes && column.SetText(value))
+        m_view->Rows()->Fields(name).MarkAutomatic();
+    return answer != QMessageBox::Cancel;
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "db/recordview.h"
+
+#include <QHash>
+#include <QStringList>
+
+class Field;
+class GridColumn;
+class GridControl;
+class TableSettings;
+
+/// Returns whether the field holds Null or an empty text. Zero and "no" are values.
+bool IsBlank(const Field& field);
+
+/// Puts the fields' defaults into the row that is being edited in a grid. What the user has entered
+/// or emptied in this edit is never replaced without a question. Its functions do nothing before
+/// `SetUp`, and throw when the database is locked.
+class RowDefaults {
+public:
+    /// The arguments must live as long as the grid is open.
+    void SetUp(GridControl& grid, const TableSettings& settings, const RecordView& view);
+
+    /// Fills a row that has just been added.
+    void StartRow();
+    /// Recalculates the defaults that were put in by a formula over other fields.
+    void FollowFields();
+    /// Gives an empty cell its default, and offers the formula's result for another number.
+    void EnterCell(GridColumn& column);
+    /// Fills the cells that are still empty before the row is saved, and takes a running number
+    /// anew, since another user may have used it meanwhile.
+    void CompleteRow();
+    /// Recalculates the numbers whose default is a formula over other fields, and asks about each
+    /// that holds another value. Returns false when the user cancels.
+    bool ConfirmFormulas();
+    /// Call this when the row is saved or left: until then a declined result is not offered again.
+    void ForgetAnswers() { m_declined.clear(); }
+
+private:
+    QString DefaultOf(const GridColumn& column) const;
+    /// Returns null when the column has no default, or no field of the table behind it.
+    Field* FieldWithDefault(const GridColumn& column) const;
+    bool HoldsDefault(const Field& field) const;
+    bool AwaitsDefault(const GridColumn& column, const Field& field) const;
+    void Fill(const GridColumn& column, Field& field);
+    bool ConfirmFormula(GridColumn& column, bool mayCancel);
+
+    GridControl* m_grid = nullptr;
+    const TableSettings* m_settings = nullptr;
+    const RecordView* m_view = nullptr;
+    /// The fields that were given their default. A link to the record above is automatic too.
+    QStringList m_filled;
+    /// The result that the user has declined, by field.
+    QHash<QString, QString> m_declined;
+};
