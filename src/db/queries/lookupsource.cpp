@@ -6,6 +6,7 @@
 #include "db/queries/visiblerows.h"
 #include "db/settings/tablesettings.h"
 #include "db/tables/confidentialfield.h"
+#include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
 #include "db/users/rights.h"
 #include "sql/filtercondition.h"
@@ -56,9 +57,12 @@ QString ValueOf(const QString& line) {
 /// A hidden or confidential field is not offered, since choosing would copy its value. A hidden key
 /// is, as it only stands for the record.
 VisibleSource VisibleTable(const QString& table, const QString& field) {
-    const bool offersHidden = !field.isEmpty() && Quietly(true, [&] {
-        return IsConfidentialField(table, field) ||
-               (IsFieldHidden(table, field) && !Values::SameText(field, KeyFieldOf(table)));
+    const bool offersHidden = Quietly(true, [&] {
+        const QString offered = field.isEmpty() ? GetFirstTextField(table) : field;
+        if (!offered.isEmpty() && IsConfidentialField(table, offered))
+            return true;
+        return !field.isEmpty() && IsFieldHidden(table, field) &&
+               !Values::SameText(field, KeyFieldOf(table));
     });
     return {QuoteName(table),
             offersHidden ? matchesNothing.toString() : GetRecordsPermissionWhere(table)};
@@ -75,7 +79,7 @@ VisibleSource VisibleQuery(const QString& query, const QString& field) {
         const QStringList hidden = GetHiddenQueryColumns(query);
         const QString rows = AsSource(WithRecordRules(query));
         const auto columns = CDb::Instance().Con().Describe(query).columns;
-        if (!field.isEmpty() && IsConfidential(columns.at(OfferedColumn(columns, field))))
+        if (IsConfidential(columns.at(OfferedColumn(columns, field))))
             return nothing;
         if (hidden.isEmpty())
             return {rows};

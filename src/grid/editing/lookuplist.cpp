@@ -46,12 +46,16 @@ bool LookupList::LastSearch::Answers(const QString& wanted, bool asBeginning) co
            (!isCut && beginning && StartsWith(wanted, text));
 }
 
+void LookupList::Clear() {
+    m_read.reset();
+    m_rows.SetDataSource(nullptr);
+    m_rows.ClearFields();
+}
+
 void LookupList::Read(const LookupSource& source, const QString& text, bool beginning) {
     if (source != m_source) {
         m_source = source;
-        m_read.reset();
-        m_rows.SetDataSource(nullptr);
-        m_rows.ClearFields();
+        Clear();
     }
     // A short table is read whole, so that the user sees the neighbours too.
     if (!m_read) {
@@ -157,12 +161,6 @@ void LookupList::MaskConfidentialColumns() {
             IsConfidentialField(table, field.Property(u"BASECOLUMNNAME"_s).toString()))
             column->SetNumberFormat(maskedFormat);
     }
-    // Without a field to choose the first column shown is taken, so that must be no secret.
-    for (GridColumn* column : m_rows.ColumnsInOrder()) {
-        if (!m_source.field.isEmpty() || (column->Visible() && !IsMasked(*column)))
-            break;
-        column->SetVisible(false);
-    }
 }
 
 /// As the user sees the table itself, but not more than fits under a cell.
@@ -188,6 +186,12 @@ void LookupList::ShowAsInItsTable() {
 
 /// The others explain it.
 void LookupList::MarkValueColumn() {
+    // Without a field to choose the first column shown is taken, so that must be no secret.
+    for (GridColumn* column : m_rows.ColumnsInOrder()) {
+        if (!m_source.field.isEmpty() || (column->Visible() && !IsMasked(*column)))
+            break;
+        column->SetVisible(false);
+    }
     const QString field = m_dropDown.DataField();
     for (GridColumn* column : m_rows.ColumnsInOrder())
         column->SetNotByHand(column->DataField() != field);

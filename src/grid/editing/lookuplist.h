@@ -22,6 +22,8 @@ public:
     int Find(const LookupSource& source, const QString& text);
     /// Makes the next `Read` query the database again.
     void Forget() { m_read.reset(); }
+    /// Drops the columns too, so that the next `Read` sets them up by the present settings.
+    void Clear();
     /// Returns a value of the chosen row.
     QVariant Value(const QString& field) const;
     /// Returns an empty text when the list has no such column that the user may see.

@@ -24,6 +24,8 @@ void Lookups::SetUp(GridControl& grid, const TableSettings& settings, const Reco
     m_settings = &settings;
     m_view = &view;
     Forget();
+    if (m_list)
+        m_list->Clear();
     if (GetTagValue(&grid, u"EditInForm"_s) == u"1")
         return;
     for (GridColumn* column : grid.ColumnsInOrder())
