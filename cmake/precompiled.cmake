@@ -23,4 +23,5 @@ function(use_precompiled_headers target name)
 endfunction()
 
 add_precompiled_headers(core HEADERS ${core_headers} LIBRARIES Qt6::Core)
+add_precompiled_headers(gui HEADERS ${core_headers} LIBRARIES Qt6::Gui)
 add_precompiled_headers(widgets HEADERS ${widgets_headers} LIBRARIES Qt6::Widgets)

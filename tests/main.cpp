@@ -1,5 +1,7 @@
 #ifdef QT_WIDGETS_LIB
 #include "ui/windows/application.h"
+#elif defined(QT_GUI_LIB)
+#include <QGuiApplication>
 #endif
 
 #include <QFile>
@@ -30,6 +32,9 @@ int main(int argc, char** argv) {
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     const Application application(argc, argv);
+#elif defined(QT_GUI_LIB)
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QGuiApplication application(argc, argv);
 #endif
     testing::UnitTest::GetInstance()->listeners().Append(new FreshSettings);
     return RUN_ALL_TESTS();

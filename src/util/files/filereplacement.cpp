@@ -44,6 +44,10 @@ void FileReplacement::TakePermissionsOf(const QString& path) {
     m_file.setPermissions(QFile::permissions(path) | QFile::WriteOwner);
 }
 
+void FileReplacement::KeepPrivate() {
+    m_file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+}
+
 void FileReplacement::Commit() {
     errno = 0;
     if (!m_file.flush() || BytesWereLost(::fsync(m_file.handle())) || !m_file.commit())

@@ -13,6 +13,8 @@ public:
     void Write(QByteArrayView bytes);
     /// For a new file; one that is replaced hands its permissions on by itself.
     void TakePermissionsOf(const QString& path);
+    /// Lets nobody but the owner read the file.
+    void KeepPrivate();
     void Commit();
 
 private:

@@ -11,7 +11,7 @@ using namespace Qt::StringLiterals;
 void DeleteTempFiles() {
     const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
     for (const QFileInfo& file : QDir(GetDataFolder()).entryInfoList(QDir::Files))
-        if (IsLike(file.fileName(), u"temp_*.???") && !IsLike(file.fileName(), u"*.mdb") &&
-            file.lastModified() <= yesterday)
+        if ((IsLike(file.fileName(), u"temp_*.???") || IsLike(file.fileName(), u"temp_*.????")) &&
+            !IsLike(file.fileName(), u"*.mdb") && file.lastModified() <= yesterday)
             QFile::remove(file.filePath());
 }
