@@ -1,0 +1,97 @@
+#include "office/templates/documentfiles.h"
+
+#include "db/host.h"
+#include "db/upkeep/folders.h"
+#include "util/files/fileerror.h"
+#include "util/files/paths.h"
+#include "util/messages.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int ProgressMilliseconds = 250;
+
+void Warn(const QString& text) {
+    Messages::Installed().ShowMessage(text, Messages::Icon::Warning,
+                                      u"Генерация документа по шаблону"_s);
+}
+
+}  // namespace
+
+QString FindDocumentTemplate(const QString& name) {
+    if (!HasFolderPart(name)) {
+        for (const QString& folder :
+             {GetTemplatesFolder(), GetDataFolder(), CombinePath(GetDataFolder(), u"Шаблоны"_s)})
+            if (const QString path = CombinePath(folder, name); QFileInfo(path).isFile())
+                return path;
+    }
+    const QString path = FindDataFile(name);
+    if (path.isEmpty())
+        Warn(u"Файл-шаблон \"%1\" не найден!"_s.arg(name));
+    return path;
+}
+
+bool PrepareDocumentFolder(const QString& file) {
+    const QString folder = QFileInfo(file).absolutePath();
+    if (QFileInfo(folder).isDir() || QDir().mkdir(folder))
+        return true;
+    Warn(u"Папка, в которой нужно создать файл \"%1/\", не существует!"_s.arg(folder));
+    return false;
+}
+
+QString WithEndingOfTemplate(const QString& file, const QString& templatePath) {
+    for (const QString& old : {u".doc"_s, u".xls"_s})
+        if (file.endsWith(old, Qt::CaseInsensitive) &&
+            templatePath.endsWith(old + u'x', Qt::CaseInsensitive))
+            return file + u'x';
+    return file;
+}
+
+bool RunDocumentJob(const QString& place, const std::function<void()>& work) {
+    Messages& messages = Messages::Installed();
+    bool done = false;
+    try {
+        work();
+        done = true;
+    } catch (const FileError& error) {
+        messages.ShowMessage(error.Text(), Messages::Icon::Critical);
+    } catch (const std::exception& error) {
+        messages.ShowErrorMessage(place, error);
+    }
+    messages.ShowStatus(u"Готово"_s);
+    return done;
+}
+
+void OpenDocument(const QString& file) {
+    Messages::Installed().ShowStatus(u"Запускаем..."_s);
+    Host::Installed().OpenFileInShell(file, {});
+}
+
+QString RunFileNames::Take(const QString& path) {
+    const QString extension = GetFileExtension(path);
+    const QString ending = extension.isEmpty() ? QString() : u'.' + extension;
+    // Letter case does not count, since it does not on many shared disks.
+    int& number = m_lastNumbers[path.toLower()];
+    QString free;
+    do {
+        free = ++number == 1 ? path : path.chopped(ending.size()) + u" (%1)"_s.arg(number) + ending;
+    } while (m_taken.contains(free.toLower()));
+    m_taken << free.toLower();
+    return free;
+}
+
+RunProgress::RunProgress(const QString& text, qint64 count) : m_text(text), m_count(count) {
+    Messages::Installed().ShowStatus(text);
+    m_sinceShown.start();
+}
+
+void RunProgress::Show(qint64 done) {
+    if (m_sinceShown.elapsed() < ProgressMilliseconds)
+        return;
+    Messages::Installed().ShowStatus(m_text + u" (%1%)"_s.arg(done * 100 / m_count));
+    m_sinceShown.restart();
+}
