@@ -6,6 +6,8 @@ namespace {
 
 constexpr int EmuPerTwip = 635;
 constexpr int CellMargins = 216;
+/// Of a wide letter in a usual font.
+constexpr int CharacterWidth = 140;
 constexpr int MinRoom = 500;
 
 // The orders in which the schema wants these properties.
@@ -54,9 +56,11 @@ std::vector<int> ColumnWidths(const WordTable& table, int room) {
     const auto measure = [&](const QStringList& cells, bool wraps) {
         needs.resize(std::max(needs.size(), size_t(cells.size())));
         for (qsizetype i = 0; i < cells.size(); ++i) {
-            needs[i].text = std::max(needs[i].text, cells[i].size());
-            for (const QStringView word : QStringView(cells[i]).tokenize(u' '))
-                needs[i].word = std::max(needs[i].word, wraps ? word.size() : cells[i].size());
+            for (const QString& line : SplitIntoParagraphs(cells[i])) {
+                needs[i].text = std::max(needs[i].text, line.size());
+                for (const QStringView word : QStringView(line).tokenize(u' '))
+                    needs[i].word = std::max(needs[i].word, wraps ? word.size() : line.size());
+            }
         }
     };
     measure(table.captions, true);
@@ -64,15 +68,22 @@ std::vector<int> ColumnWidths(const WordTable& table, int room) {
     for (const QStringList& row : table.rows)
         measure(row, true);
 
-    // A column gets its longest word, its margins and a part of what would wrap.
-    std::vector<int> widths;
-    int sum = 0;
+    // Each column gets its longest word first; what is left goes to the texts that would wrap.
+    const auto least = [](Need need) {
+        return std::min<qint64>(need.word, 20) * CharacterWidth + CellMargins;
+    };
+    const auto wish = [](Need need) { return std::min<qint64>(need.text - need.word, 60) + 1; };
+    qint64 allLeast = 0;
+    qint64 allWishes = 0;
     for (const Need& need : needs) {
-        const qsizetype wrapped = std::min<qsizetype>(need.text - need.word, 45);
-        sum += widths.emplace_back(int(std::min<qsizetype>(need.word, 25) + 3 + wrapped / 3));
+        allLeast += least(need);
+        allWishes += wish(need);
     }
-    for (int& width : widths)
-        width = width * room / sum;
+    std::vector<int> widths;
+    for (const Need& need : needs)
+        widths.push_back(int(allLeast > room
+                                 ? least(need) * room / allLeast
+                                 : least(need) + (room - allLeast) * wish(need) / allWishes));
     return widths;
 }
 
