@@ -24,6 +24,7 @@
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QToolButton>
@@ -151,6 +152,7 @@ frmFind::frmFind(MyGrid& owner, GridControl& grid)
     grdResults->SetAllowDelete(false);
     grdResults->SetMarqueeStyle(GridControl::RowMarquee);
     grdResults->SetCellTips(grid.GetCellTips());
+    LoadGridFont(*grdResults, TableSettings(m_table));
 
     Restore();
     LoadFormPosition(*this, {.key = u"frmFind."_s + m_table});
@@ -296,6 +298,7 @@ void frmFind::FindNext() {
         texts.prepend(search.text);
         FillListFromArray(*cboFindWhat, texts);
         cboFindWhat->SetText(search.text);
+        cboFindWhat->lineEdit()->selectAll();
     }
     messages.ShowStatus(u"Идет поиск..."_s);
     try {

@@ -102,3 +102,13 @@ TEST_F(Finding, ShowsNothingThatTheRulesHide) {
     user.Click(Part<QPushButton>(u"cmdFindNext"_s));
     EXPECT_FALSE(IsFormLoaded(u"frmFind"_s));
 }
+
+TEST_F(Finding, SearchesTheSubTableThatHasTheFocus) {
+    Open(u"qdfMain"_s);
+    grid.RquerySub();
+    const GridControl& visits = *grid.GetCurrentSubGrid();
+    user.Click(CellOf(visits, 0, u"Price"_s));
+    user.Press(Qt::Key_F, Qt::ControlModifier);
+    user.Type(u"10\n"_s);
+    EXPECT_EQ(visits.FindColumn(u"ID"_s)->Text(), u"2");
+}
