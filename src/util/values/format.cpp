@@ -64,12 +64,15 @@ QString TakeLiteral(QStringView& pattern) {
     return character;
 }
 
-FormatPattern::FormatPattern(const QString& pattern) {
+QString ExpandFormatName(const QString& pattern) {
     const auto named = std::ranges::find_if(
         NamedPatterns,
         [&pattern](const NamedPattern& candidate) { return SameText(pattern, candidate.name); });
-    m_format = ReadPattern(named == std::end(NamedPatterns) ? pattern : named->pattern);
+    return named == std::end(NamedPatterns) ? pattern : named->pattern.toString();
 }
+
+FormatPattern::FormatPattern(const QString& pattern)
+    : m_format(ReadPattern(ExpandFormatName(pattern))) {}
 
 QString FormatPattern::Apply(const QVariant& value) const {
     if (m_format && HasValue(value)) {

@@ -19,4 +19,7 @@ public:
 /// backslash protects.
 QString TakeLiteral(QStringView& pattern);
 
+/// Returns the pattern that a name such as "Standard" stands for, and any other text unchanged.
+QString ExpandFormatName(const QString& pattern);
+
 }  // namespace Values
