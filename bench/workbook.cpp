@@ -1,0 +1,74 @@
+// Exports 100,000 invented patients with ten columns to a workbook, reading them included.
+//
+//     build/release/bin/bench-workbook [ROWS]
+
+#include "data/dbfile.h"
+#include "db/cdb.h"
+#include "office/excel/tabletoexcel.h"
+
+#include <QFileInfo>
+#include <QGuiApplication>
+#include <QTemporaryDir>
+
+#include <cstdio>
+#include <ctime>
+#include <sys/resource.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr double allowedSeconds = 2;
+constexpr long allowedMegabytes = 200;
+
+void MakePractice(Connection& connection, int patients) {
+    Transaction transaction(connection);
+    connection.Execute(
+        u"CREATE TABLE tblSettings (SettingName TEXT(255) NOT NULL, SettingValue LONGTEXT)"_s);
+    connection.Execute(
+        u"CREATE TABLE tblMain (ID AutoIncrement CONSTRAINT PrimaryKey PRIMARY KEY, "
+        u"LastName TEXT(50), FirstName TEXT(50), Address TEXT(100), Phone TEXT(20), Born DATETIME, "
+        u"Seen DATETIME, Debt CURRENCY, Weight DOUBLE, Paid YESNO NOT NULL)"_s);
+    for (int i = 1; i <= patients; ++i) {
+        connection.Execute(
+            u"INSERT INTO tblMain (LastName, FirstName, Address, Phone, Born, Seen, Debt, Weight, "
+            u"Paid) VALUES ('Иванова %1', 'Мария', 'Тверь, ул. Советская, %2', '8900%1', "
+            u"#%3-03-05#, #2024-05-06 10:15:00#, %2.5, 6%2.1, %4)"_s.arg(i)
+                .arg(i % 500)
+                .arg(1930 + i % 90)
+                .arg(-(i % 2)));
+    }
+    transaction.Commit();
+}
+
+}  // namespace
+
+int main(int argc, char** argv) try {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QGuiApplication application(argc, argv);
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"practice.mdb"_s);
+    CDb& db = CDb::Instance();
+    DbFile::Create(path);
+    db.Con().Open(path);
+    db.SetNoUser();
+    MakePractice(db.Con(), argc > 1 ? std::atoi(argv[1]) : 100'000);
+
+    const std::clock_t start = std::clock();
+    const RowSource rows = RowSource::ForTable(u"tblMain"_s);
+    ExcelExport options{.file = folder.filePath(u"patients.xlsx"_s)};
+    for (const SourceColumn& column : rows.Columns())
+        options.fieldCaptions += column.caption;
+    const bool saved = ExportTableToExcel(rows, options);
+    const double seconds = double(std::clock() - start) / CLOCKS_PER_SEC;
+
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    const long megabytes = usage.ru_maxrss / 1024;
+    std::printf("%lld rows: %.2f processor seconds, %ld MB of memory, a file of %lld KB\n",
+                rows.RowCount(), seconds, megabytes, QFileInfo(options.file).size() / 1024);
+    return saved && seconds <= allowedSeconds && megabytes <= allowedMegabytes ? 0 : 1;
+} catch (const std::exception& error) {
+    std::fprintf(stderr, "%s\n", error.what());
+    return 2;
+}
