@@ -48,6 +48,11 @@ void SheetColumns::SetWidth(int column, double width) {
     Set(run, "customWidth", 1);
 }
 
+void SheetColumns::Widen(int column, double width) {
+    if (width > Width(column) && !Find(column).attribute("customWidth").as_bool())
+        Set(Isolate(column), "width", QString::number(width, 'f', 2));
+}
+
 pugi::xml_node SheetColumns::Find(int column) const {
     for (const pugi::xml_node run : Children(Child(m_sheet, "cols"), "col")) {
         if (First(run) <= column && column <= Last(run))

@@ -16,6 +16,8 @@ public:
 
     double Width(int column) const;
     void SetWidth(int column, double width);
+    /// Widens a column that is narrower, unless its width was set on purpose.
+    void Widen(int column, double width);
 
 private:
     pugi::xml_node Find(int column) const;

@@ -240,6 +240,19 @@ void Worksheet::FitColumn(int column, int firstRow) {
         m_columns.SetWidth(column, width);
 }
 
+void Worksheet::WidenForNumbers(const CellRange& range) {
+    const std::vector<CellRange> merged = MergedRanges();
+    for (int column = range.first.column; column <= range.last.column; ++column) {
+        ColumnFit fit(m_book.m_styles);
+        for (CellAddress cell{range.first.row, column}; cell.row <= range.last.row; ++cell.row) {
+            const auto isMerged = [cell](const CellRange& r) { return r.Contains(cell); };
+            if (const auto number = Number(cell); number && std::ranges::none_of(merged, isMerged))
+                fit.AddNumber(*number, m_cells.FindCell(cell)->style);
+        }
+        m_columns.Widen(column, fit.Width());
+    }
+}
+
 void Worksheet::SetLandscape(bool landscape) {
     Set(Ensure(Root(), "pageSetup", SheetOrder), "orientation",
         landscape ? "landscape" : "portrait");

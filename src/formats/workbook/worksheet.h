@@ -40,6 +40,9 @@ public:
     double ColumnWidth(int column) const;
     /// Fits the width to the values from `firstRow` down. An empty column keeps its width.
     void FitColumn(int column, int firstRow = 1);
+    /// Widens columns in which a number or date of the range would show as "###". As when typing in
+    /// Excel, a width that was set on purpose stays.
+    void WidenForNumbers(const CellRange& range);
     void SetLandscape(bool landscape);
     void AddPicture(CellAddress cell, const EmbeddedPicture& picture);
 

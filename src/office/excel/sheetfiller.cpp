@@ -38,6 +38,8 @@ public:
         if (hasTotals)
             WriteTotals();
         Frame(area);
+        if (m_block.insertRows)
+            m_sheet.WidenForNumbers(area);
         if (hasTotals && m_block.colorTotals)
             ColorTotals(area.last.row);
         return filled;

@@ -84,7 +84,8 @@ private:
                 WritePicture(cell, value);
                 filled += written;
             } else if (written == text) {
-                return m_sheet.SetValue(cell, ToCell(value));
+                m_sheet.SetValue(cell, ToCell(value));
+                return m_sheet.WidenForNumbers({cell, cell});
             } else {
                 filled += value.text;
             }

@@ -29,6 +29,7 @@ ws['A54'] = ws['A105'] = '[Name]')");
          {"row(3)",
           "['Вера, 29.02.1992: Тридцать рублей 00 копеек.', 'Вера [Nothing] [City]', "
           "'=1+1 [Name] и еще немного текста Вера']"},
+         {"'A' in ws.column_dimensions and ws.column_dimensions['A'].width > 10", "True"},
          {"len(ws._images), row(54), row(105)", "(1, ['Вера'], ['[Name]'])"}});
     EXPECT_TRUE(
         log.statuses.contains(u"Закладка \"Nothing\" не обработана (не найдено такое поле)"));
