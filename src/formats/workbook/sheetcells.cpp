@@ -56,9 +56,11 @@ Row EmptyRowLike(const Row& model) {
 /// Writes rows as text. It runs for every cell of a large export, so it builds no tree.
 class RowWriter {
 public:
-    RowWriter(QByteArray& xml, const QByteArray& prefix) : m_xml(xml), m_prefix(prefix) {}
+    explicit RowWriter(const std::string& prefix) : m_prefix(prefix) {}
 
-    void Write(const Row& row) {
+    /// The result is valid until the next call.
+    QByteArrayView ToXml(const Row& row) {
+        m_xml.clear();
         Open("row");
         Attribute("r", row.number);
         if (row.style != 0) {
@@ -70,14 +72,15 @@ public:
         if (row.hasFixedHeight)
             Attribute("customHeight", 1);
         for (const pugi::xml_attribute kept : row.source.attributes()) {
-            m_xml.append(' ').append(kept.name()).append("=\"");
-            m_xml.append(Xml::Escaped(QString::fromUtf8(kept.value())));
-            m_xml.append('"');
+            m_xml.append(" ").append(kept.name()).append("=\"");
+            Append(Xml::Escaped(QString::fromUtf8(kept.value())));
+            m_xml.append("\"");
         }
-        m_xml.append('>');
+        m_xml.append(">");
         for (const Cell& cell : row.cells)
             Write(cell, row.number);
         Close("row");
+        return m_xml;
     }
 
 private:
@@ -85,46 +88,49 @@ private:
         if (const auto* source = std::get_if<pugi::xml_node>(&cell.content)) {
             Set(*source, "r", CellAddress{row, cell.column}.ToText());
             Set(*source, "s", cell.style);
-            m_xml.append(Xml::Serialize(*source));
+            Append(Xml::Serialize(*source));
             return;
         }
         Open("c");
-        m_xml.append(" r=\"").append(ColumnName(cell.column));
+        m_xml.append(" r=\"");
+        Append(ColumnName(cell.column));
         Number(row);
-        m_xml.append('"');
+        m_xml.append("\"");
         if (cell.style != 0)
             Attribute("s", cell.style);
         if (const auto* text = std::get_if<QString>(&cell.content)) {
             m_xml.append(" t=\"inlineStr\">");
             InlineString(*text);
         } else if (const auto* number = std::get_if<double>(&cell.content)) {
-            m_xml.append('>');
-            Open("v").append('>');
+            m_xml.append(">");
+            Open("v").append(">");
             Number(*number);
             Close("v");
         } else {
-            m_xml.append('>');
+            m_xml.append(">");
         }
         Close("c");
     }
 
     void InlineString(QString text) {
-        Open("is").append('>');
+        Open("is").append(">");
         Open("t").append(Xml::HasOuterBlanks(text) ? " xml:space=\"preserve\">" : ">");
         if (text.contains("_x"_L1)) {
             static const QRegularExpression codeStart(u"_(?=x[0-9A-Fa-f]{4}_)"_s);
             text.replace(codeStart, u"_x005F_"_s);
         }
-        m_xml.append(Xml::Escaped(text));
+        Append(Xml::Escaped(text));
         Close("t");
         Close("is");
     }
 
-    QByteArray& Open(QByteArrayView name) {
-        return m_xml.append('<').append(m_prefix).append(name);
+    void Append(const QByteArray& bytes) { m_xml.append(bytes.constData(), bytes.size()); }
+
+    std::string& Open(std::string_view name) {
+        return m_xml.append("<").append(m_prefix).append(name);
     }
-    void Close(QByteArrayView name) {
-        m_xml.append(QByteArrayView("</")).append(m_prefix).append(name).append('>');
+    void Close(std::string_view name) {
+        m_xml.append("</").append(m_prefix).append(name).append(">");
     }
 
     void Number(auto number) {
@@ -132,10 +138,10 @@ private:
         m_xml.append(digits, std::to_chars(digits, std::end(digits), number).ptr - digits);
     }
 
-    void Attribute(QByteArrayView name, auto number) {
-        m_xml.append(' ').append(name).append("=\"");
+    void Attribute(std::string_view name, auto number) {
+        m_xml.append(" ").append(name).append("=\"");
         Number(number);
-        m_xml.append('"');
+        m_xml.append("\"");
     }
 
     const QByteArray& ColumnName(int column) {
@@ -144,8 +150,8 @@ private:
         return m_columnNames.at(column - 1);
     }
 
-    QByteArray& m_xml;
-    QByteArray m_prefix;
+    std::string m_xml;
+    std::string m_prefix;
     QByteArrayList m_columnNames;
 };
 
@@ -220,10 +226,17 @@ CellRange SheetCells::UsedRange() const {
     return range;
 }
 
-void SheetCells::WriteTo(QByteArray& xml, const QByteArray& prefix) const {
-    RowWriter writer(xml, prefix);
+void SheetCells::WriteTo(QByteArray& xml, const std::string& prefix) const {
+    // Growing would copy the text again and again, while room that stays unused costs nothing.
+    constexpr qsizetype bytesPerCell = 100;
+    qsizetype size = xml.size();
     for (const Row& row : m_rows)
-        writer.Write(row);
+        size += qsizetype(row.cells.size() + 1) * bytesPerCell;
+    xml.reserve(size);
+
+    RowWriter writer(prefix);
+    for (const Row& row : m_rows)
+        xml.append(writer.ToXml(row));
 }
 
 QString ReadCellString(pugi::xml_node string) {

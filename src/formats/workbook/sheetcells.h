@@ -51,7 +51,7 @@ public:
     CellRange UsedRange() const;
 
     /// Appends the `row` elements. `prefix` is that of the sheet's namespace, with its colon.
-    void WriteTo(QByteArray& xml, const QByteArray& prefix) const;
+    void WriteTo(QByteArray& xml, const std::string& prefix) const;
 
 private:
     pugi::xml_document m_sources;

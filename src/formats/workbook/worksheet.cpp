@@ -318,6 +318,6 @@ void Worksheet::Store() {
     constexpr QByteArrayView mark = "<?rows?>";
     const qsizetype place = frame.indexOf(mark);
     QByteArray xml = frame.first(place);
-    m_cells.WriteTo(xml, QByteArray::fromStdString(PrefixOf(sheetData)));
+    m_cells.WriteTo(xml, PrefixOf(sheetData));
     m_book.m_package.Put(m_part, xml.append(frame.sliced(place + mark.size())));
 }
