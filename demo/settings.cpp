@@ -135,6 +135,7 @@ public:
                                    QString::number(sub.readOnly)};
             }));
         SetUpGrid(plan);
+        SetUpForm(plan);
     }
 
 private:
@@ -182,6 +183,29 @@ private:
             Set(prefix % key, field.*flag ? u"1" : u"");
         Set(prefix % u".OtherTableFieldInput", field.otherTable.isEmpty() ? u"" : u"1");
         Check(m_db.UpdateLinkButton(table, name, field.linkButton));
+    }
+
+    void SetUpForm(const TablePlan& plan) {
+        if (plan.form.tabs.empty())
+            return;
+        // The tabs choose the fields, so a sub-table with few columns opens the same form.
+        QString layout =
+            u"Left|240~Top|180~BelowControl|120~ShowHiddenFields|1~ShowApplyButton|1~" %
+            plan.form.properties;
+        for (int number = 1; const FormTab& tab : plan.form.tabs)
+            layout += u"~Group%1Caption|%2~Group%1Fields|%3"_s.arg(QString::number(number++),
+                                                                   tab.caption, tab.fields);
+        Set(plan.Shown() + u".EditInForm"_s, u"1"_s);
+        Set(plan.Shown() + u".EditProperties"_s, layout);
+        Set(plan.Shown() + u".ConditionalVisibility"_s,
+            RowsText(plan.hidingRules, [&](const HidingRule& rule) {
+                QStringList shown;
+                for (const ColumnPlan& column : plan.columns)
+                    if (column.field != rule.hidden)
+                        shown += column.field.toString();
+                shown += FieldNames(plan).filter(u"Pic"_s);
+                return QStringList{rule.ticked.toString(), u"="_s, u"Да"_s, shown.join(u", ")};
+            }));
     }
 
     void SetUpGrid(const TablePlan& plan) {

@@ -314,6 +314,14 @@ TablePlan Patients() {
         .sort = u"LastName, FirstName, MiddleName",
         .tip = u"Жирным выделены пациенты на учёте, красным — с аллергией.",
         .rightPanelFields = {u"FullNameCalc", u"Phone", u"Address", u"Allergies", u"Remarks"},
+        .form = {u"ColumnWidth|3900~ColumnMaxHeight|4900~PictureControlHeight|1950~"
+                 u"CheckedListControlHeight|1800~MemoControlHeight|1750",
+                 {{u"Карта",
+                   u"LastName FirstName MiddleName Gender BirthDate CardNumber "
+                   u"City Address Phone PolicyNumber DoctorNameCalc BloodGroup "
+                   u"PhotoPic Allergies"},
+                  {u"Наблюдение", u"Registered LastVisit AgeCalc Observed Archived Remarks"}}},
+        .hidingRules = {{u"Archived", u"Observed"}},
     };
 }
 
@@ -418,6 +426,11 @@ TablePlan Conclusions() {
                  .type = date,
                  .description = u"Когда пациента ждут снова",
                  .format = u"dd.MM.yyyy"},
+                {.name = u"ScanFile",
+                 .caption = u"Файл исследования",
+                 .type = text,
+                 .description = u"Снимок, кардиограмма или выписка",
+                 .linkButton = 1},
                 patientName,
                 doctorName,
                 {.name = u"DiagnosisNameCalc",
@@ -440,6 +453,10 @@ TablePlan Conclusions() {
                     {u"PatientID", 1450}},
         .sort = u"ConclusionDate DESC",
         .rowHeight = 1125,
+        .form = {u"ColumnWidth|6300~ColumnMaxHeight|5900~MemoControlHeight|2250",
+                 {{u"Заключение",
+                   u"PatientNameCalc ConclusionDate DoctorNameCalc DiagnosisNameCalc NextVisit "
+                   u"ScanFile ConclusionText Advice"}}},
     };
 }
 

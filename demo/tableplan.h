@@ -82,6 +82,24 @@ struct FilterPlan {
     bool turnOn = false;
 };
 
+struct FormTab {
+    QStringView caption;
+    QStringView fields;  ///< In their order, separated by blanks.
+};
+
+/// A table whose plan has tabs is edited in the record form.
+struct FormPlan {
+    /// Those that differ from the defaults: "Name|value~Name|value".
+    QStringView properties = {};
+    std::vector<FormTab> tabs = {};
+};
+
+/// While a yes/no field is ticked, another field is not shown.
+struct HidingRule {
+    QStringView ticked;
+    QStringView hidden;
+};
+
 struct TablePlan {
     QStringView name;
     QStringView caption;
@@ -105,6 +123,8 @@ struct TablePlan {
     int rowHeight = 0;                               ///< in twips; 0 as usual
     QStringView tip = {};                            ///< beside the filters
     std::vector<QStringView> rightPanelFields = {};  ///< for whoever switches the panel on
+    FormPlan form = {};
+    std::vector<HidingRule> hidingRules = {};
 
     /// What users see: the view, or the table that has none.
     QString Shown() const;

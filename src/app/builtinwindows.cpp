@@ -1,7 +1,10 @@
 #include "app/builtinwindows.h"
 
 #include "record/find/frmfind.h"
+#include "record/form/frmdetails.h"
 
 QList<GridWindow> BuiltInGridWindows() {
-    return {{QStringLiteral("Find"), frmFind::FormOpen}};
+    QList<GridWindow> windows = RecordFormWindows();
+    windows += {QStringLiteral("Find"), frmFind::FormOpen};
+    return windows;
 }

@@ -60,6 +60,8 @@ BoxField BoxField::Of(const BoxSource& source) {
     else
         field.caption = settings.Value(field.name + u".Caption"_s, field.name);
 
+    // A joined box stands for its foreign key.
+    field.required |= field.IsJoined() && settings.IsFieldOn(field.join.foreignKey, u"Required"_s);
     if (field.IsJoined())
         field.lookup = {.table = field.join.table, .field = field.join.field, .onlyListed = true};
     else

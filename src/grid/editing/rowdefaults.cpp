@@ -43,13 +43,12 @@ QString Evaluate(const QString& formula, const RecordView& view) {
 }
 
 /// Returns Cancel when the row must not be written.
-QMessageBox::StandardButton Ask(const GridColumn& column, const QString& value,
+QMessageBox::StandardButton Ask(const QString& caption, const QString& now, const QString& value,
                                 const QString& formula, bool mayCancel) {
     QMessageBox::StandardButtons buttons = QMessageBox::Yes | QMessageBox::No;
     buttons.setFlag(QMessageBox::Cancel, mayCancel);
-    return MsgBox({.text = u"Изменить текущее значение поля "_s +
-                           QuoteValue(column.Caption(), u'"') +
-                           u" (%1) на %2?\n\nФормула: %3"_s.arg(column.Text(), value, formula),
+    return MsgBox({.text = u"Изменить текущее значение поля "_s + QuoteValue(caption, u'"') +
+                           u" (%1) на %2?\n\nФормула: %3"_s.arg(now, value, formula),
                    .title = u"Предупреждение"_s,
                    .icon = QMessageBox::Question,
                    .buttons = buttons});
@@ -60,6 +59,27 @@ QMessageBox::StandardButton Ask(const GridColumn& column, const QString& value,
 bool IsBlank(const Field& field) {
     const QVariant value = field.Value();
     return !Values::HasValue(value) || (Ado::IsText(field.Type()) && value.toString().isEmpty());
+}
+
+std::optional<QString> RecalculateDefault(const ViewField& field, const TableSettings& settings,
+                                          const RecordView& view) {
+    const QString stored = settings.FieldValue(field.dataField, u"DefaultValue"_s);
+    const QString now = Values::ToText(field.value);
+    if (view.IsAddingRow() && IsRunningNumber(stored) && field.value == field.initValue) {
+        const QString next = GetDefaultValue(view.DbTable(), field.dataField, &view);
+        return next == now ? QString() : next;
+    }
+    const QString formula = FormulaOverFields(stored);
+    if (formula.isEmpty() || !IsNumericFieldType(field.type))
+        return QString();
+    const QString value = Evaluate(formula, view);
+    if (value.isEmpty() || (!now.isEmpty() && TextToDouble(value) == TextToDouble(now)))
+        return QString();
+    const auto answer =
+        now.isEmpty() ? QMessageBox::Yes : Ask(field.caption, now, value, formula, true);
+    if (answer == QMessageBox::Cancel)
+        return std::nullopt;
+    return answer == QMessageBox::Yes ? value : QString();
 }
 
 void RowDefaults::SetUp(GridControl& grid, const TableSettings& settings, const RecordView& view) {
@@ -166,7 +186,9 @@ bool RowDefaults::ConfirmFormula(GridColumn& column, bool mayCancel) {
     if (value.isEmpty() || m_declined.value(name) == value ||
         (!now.isEmpty() && TextToDouble(value) == TextToDouble(now)))
         return true;
-    const auto answer = now.isEmpty() ? QMessageBox::Yes : Ask(column, value, formula, mayCancel);
+    const auto answer = now.isEmpty()
+                            ? QMessageBox::Yes
+                            : Ask(column.Caption(), column.Text(), value, formula, mayCancel);
     if (answer == QMessageBox::No)
         m_declined[name] = value;
     // The grid may have been closed behind the question, so the field is looked up again.

@@ -13,6 +13,12 @@ class TableSettings;
 /// Returns whether the field holds Null or an empty text. Zero and "no" are values.
 bool IsBlank(const Field& field);
 
+/// Brings a field of a record form up to date before it is saved: an untouched running number is
+/// taken anew, and a formula over other fields is offered when it gives another number. Returns the
+/// new value, an empty text when the field stays as it is, and nothing when the user cancels.
+std::optional<QString> RecalculateDefault(const ViewField& field, const TableSettings& settings,
+                                          const RecordView& view);
+
 /// Puts the fields' defaults into the row that is being edited in a grid. What the user has entered
 /// or emptied in this edit is never replaced without a question. Its functions do nothing before
 /// `SetUp`, and throw when the database is locked.

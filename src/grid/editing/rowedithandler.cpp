@@ -185,8 +185,21 @@ bool RowEditHandler::MayFill(GridColumn& column) {
     return grid.SetEditActive(false) && grid.RefetchRow() && MayEdit(column);
 }
 
+/// Says why the drop-down list of a column does not open.
+static void ExplainClosedList(const GridColumn& column) {
+    const GridControl& grid = column.Grid();
+    Messages& messages = Messages::Installed();
+    if (column.Locked())
+        messages.ShowNotice(u"Данное поле заблокировано, редактирование невозможно"_s, 5);
+    else if (grid.objectName() == u"grdMain" && GetTagValue(&grid, u"EditInForm"_s) != u"1" &&
+             grid.DataSource() && !grid.DataSource()->Updatable())
+        messages.ShowNotice(u"Обновление в таблице невозможно - необновляемое представление"_s, 5);
+}
+
 void RowEditHandler::ButtonClick(GridColumn& column) {
-    if (LinkKindOf(column) != LinkKind::None)
+    if (!column.CellButton())
+        ExplainClosedList(column);
+    else if (LinkKindOf(column) != LinkKind::None)
         OpenLink(column);
     else if (m_settings && LookupSourceOf(column, *m_settings).multiple && MayFill(column))
         m_checkedList.Open(column, OfferedValues(*m_settings, column.DataField()));

@@ -66,11 +66,14 @@ bool SubTablePage::MayChange() const {
            ::MayChange(Table());
 }
 
+bool SubTablePage::IsEditedInForm() const {
+    return !m_definition.isManyToMany && TextToBoolean(GetTagValue(grdSub, u"EditInForm"_s));
+}
+
 /// Its rows are typed where they are shown. A link that is worked out can't be given to a new one.
 bool SubTablePage::IsTypedInto() const {
-    const bool isInForm = TextToBoolean(GetTagValue(grdSub, u"EditInForm"_s));
     return MayChange() && m_view.Rows()->Updatable() &&
-           (m_definition.isManyToMany || (!isInForm && !IsCalcField(m_query.boundField)));
+           (m_definition.isManyToMany || (!IsEditedInForm() && !IsCalcField(m_query.boundField)));
 }
 
 bool SubTablePage::OffersChanges() const {
@@ -100,6 +103,10 @@ void SubTablePage::EnableButtons() {
                            IsOn(u"Edit"_s) &&
                            (m_definition.isManyToMany ? ::MayChange(m_query.links.table)
                                                       : CanEditRecord(rows, Table())));
+    if (IsEditedInForm() && MayChange() && !IsCalcField(m_query.boundField)) {
+        cmdSubAdd->setEnabled(m_holdsLink && IsOn(u"Add"_s) && MayAdd(Table()));
+        cmdSubEdit->setEnabled(isRow && IsOn(u"Edit"_s) && CanEditRecord(rows, Table()));
+    }
     const bool isNew = grdSub->GetAddState() == GridControl::NewRowPending;
     cmdSubDelete->setEnabled((isRow || isNew) && IsOn(u"Delete"_s) &&
                              (m_definition.isManyToMany || MayDelete(Table())));
@@ -110,12 +117,32 @@ void SubTablePage::EnableButtons() {
 void SubTablePage::AddRow() {
     if (m_definition.isManyToMany)
         Link();
+    else if (IsEditedInForm())
+        Q_EMIT WindowWanted(u"Add"_s, *grdSub);
     else
         StartNewRow(*grdSub);
 }
 
 void SubTablePage::EditRow() {
-    StartEditing(*grdSub);
+    if (IsEditedInForm())
+        Q_EMIT WindowWanted(u"Edit"_s, *grdSub);
+    else
+        StartEditing(*grdSub);
+}
+
+void SubTablePage::DblClick(GridControl&) {
+    if (!IsEditedInForm() || grdSub->PointAt(Pointer()) != GridControl::Place::Data ||
+        grdSub->RowAt(Pointer().y()) < 0)
+        return;
+    Q_EMIT WindowWanted(cmdSubEdit->isEnabled() ? u"Edit"_s : u"ViewRecord"_s, *grdSub);
+}
+
+std::optional<ParentRecord> SubTablePage::Parent() const {
+    const GridColumn* above = m_rowsAbove.FindColumn(m_definition.mainTableField);
+    if (m_definition.isManyToMany || !above)
+        return {};
+    return ParentRecord{{m_above.identity.name, m_definition.mainTableField, m_query.boundField},
+                        above->Value()};
 }
 
 void SubTablePage::DeleteRows() {

@@ -9,6 +9,7 @@
 #include "grid/panes/problemlabel.h"
 #include "grid/panes/tablerows.h"
 #include "grid/rules/totals.h"
+#include "grid/subtables/parentrecord.h"
 #include "ui/grid/gridcontrol.h"
 
 #include <QLabel>
@@ -39,6 +40,9 @@ public:
     QString Place() const;
     QString TotalsLine(const QString& gridSql) const;
 
+    /// See `SubTablesPane::ParentOf`.
+    std::optional<ParentRecord> Parent() const;
+
     void ShowRecord();
     /// It shows the rows of the record that is current above.
     bool IsRead() const { return m_state == State::Broken || grdSub->DataSource(); }
@@ -65,6 +69,7 @@ Q_SIGNALS:
     void PlaceChanged();
     /// Triggers of a written row ran, so the records above may be old.
     void RecordsChanged();
+    void WindowWanted(const QString& key, GridControl& grid);
 
 private:
     /// Posted to the grid, when the present event is over.
@@ -94,6 +99,7 @@ private:
     void ReadSwitchedOff();
     bool IsOn(const QString& button) const { return !m_switchedOff.contains(button); }
     bool MayChange() const;
+    bool IsEditedInForm() const;
     bool IsTypedInto() const;
     void SetRights();
     void EnableButtons();
@@ -113,6 +119,7 @@ private:
     void RowWritten(GridControl&, bool othersChanged) override;
     void RowColChange(GridControl&, const QVariant&, int) override;
     void KeyDown(GridControl&, QKeyEvent& event) override;
+    void DblClick(GridControl&) override;
     void LostFocus(GridControl&) override;
 
     void Unreadable(GridControl&, const DbError& error) override;

@@ -132,6 +132,7 @@ void SubTablesPane::Private::AddTab(const SubTableDefinition& definition, const 
     }
     connect(page, &SubTablePage::PlaceChanged, tbsSub, [this] { NameTabs(); });
     connect(page, &SubTablePage::RecordsChanged, pane, &SubTablesPane::RecordsChanged);
+    connect(page, &SubTablePage::WindowWanted, pane, &SubTablesPane::WindowWanted);
 }
 
 StripTab& SubTablesPane::Private::TabOf(const SubTablePage& page) const {
@@ -215,6 +216,11 @@ void SubTablesPane::Requery() {
 void SubTablesPane::Sort(GridControl& grid, const QString& gridSort) {
     if (SubTablePage* page = d->PageOf(grid))
         page->ApplySort(gridSort);
+}
+
+std::optional<ParentRecord> SubTablesPane::ParentOf(const GridControl& grid) const {
+    const SubTablePage* page = d->PageOf(grid);
+    return page ? page->Parent() : std::nullopt;
 }
 
 void SubTablesPane::ApplyAddedLevels() {

@@ -2,6 +2,7 @@
 
 #include "db/recordview.h"
 #include "grid/opentable.h"
+#include "grid/subtables/parentrecord.h"
 
 #include <QWidget>
 
@@ -58,10 +59,15 @@ public:
     /// See `TableRows`.
     void ApplyAddedLevels();
     QList<RecordView*> Views() const;
+    /// Returns the record that a new row of the grid would belong to, or nothing for a grid that is
+    /// not a one-to-many sub-table.
+    std::optional<ParentRecord> ParentOf(const GridControl& grid) const;
 
 Q_SIGNALS:
     /// Triggers of a row below ran, so the records above may be old.
     void RecordsChanged();
+    /// The user asks for the `GridWindow` with this key on one of the grids.
+    void WindowWanted(const QString& key, GridControl& grid);
 
 private:
     struct Private;

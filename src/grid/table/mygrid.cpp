@@ -3,6 +3,7 @@
 #include "db/cdb.h"
 #include "db/tables/tables.h"
 #include "grid/columns/columnstate.h"
+#include "grid/gridwindow.h"
 #include "grid/table/commands/gridcommands.h"
 #include "grid/table/mygridparts.h"
 #include "grid/toolbar/gridtoolbar.h"
@@ -98,6 +99,11 @@ MyGrid::MyGrid(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*
     });
     connect(d->subTables, &SubTablesPane::RecordsChanged, this,
             [this] { Refresh({.keepPoz = true, .afterSave = true}); });
+    connect(d->subTables, &SubTablesPane::WindowWanted, this,
+            [this](const QString& key, GridControl& grid) {
+                if (CommitPending())
+                    OpenGridWindow(key, GridWindowCall::AtCurrentColumn(*this, grid));
+            });
     connect(d->tip, &GridTip::Closed, this, [this] {
         SetGridTipVisible(false);
         // The tip belongs to the table: it is closed for all its users.

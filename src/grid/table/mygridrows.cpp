@@ -3,11 +3,13 @@
 #include "db/tables/tables.h"
 #include "db/users/rights.h"
 #include "grid/columns/columnstate.h"
+#include "grid/gridwindow.h"
 #include "grid/table/commands/gridcommands.h"
 #include "grid/table/mygridparts.h"
 #include "grid/toolbar/gridtoolbar.h"
 #include "ui/controls/value.h"
 #include "ui/looks/tags.h"
+#include "util/messages.h"
 #include "util/text/quote.h"
 
 #include <QAction>
@@ -288,9 +290,16 @@ void MyGrid::Private::DblClick(GridControl&) {
         grdMain->RowAt(Pointer().y()) < 0)
         return;
     if (table.chooseMode)
-        owner.Choose();
-    else if (editInForm && owner.RecordCount() > 0)
+        return owner.Choose();
+    if (!editInForm || owner.RecordCount() == 0 || !owner.ShowsOwnRecords())
+        return;
+    const auto* button = tbrMain->findChild<QAction*>(u"Edit"_s);
+    if (!button->isVisible())
+        Messages::Installed().ShowNotice(u"Изменение запрещено (кнопка изменения скрыта)"_s, 2);
+    else if (button->isEnabled())
         RunToolbarButton(owner, u"Edit"_s);
+    else
+        OpenGridWindow(u"ViewRecord"_s, GridWindowCall::AtCurrentColumn(owner, *grdMain));
 }
 
 void MyGrid::Private::KeyDown(GridControl&, QKeyEvent& event) {

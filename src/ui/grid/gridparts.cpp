@@ -122,7 +122,8 @@ void GridParts::Changed(const GridColumn& column, int changes) {
 }
 
 void GridParts::PressButton(GridColumn& column) {
-    if (column.CellButton())
+    // The host may explain why a list can't be opened.
+    if (column.CellButton() || column.Locked() || !column.Grid().AllowUpdate())
         Tell([&](GridEvents& host) { host.ButtonClick(column); });
     else
         cell.List().Open(column);

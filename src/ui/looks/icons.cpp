@@ -91,6 +91,8 @@ constexpr ThemeIcon otherIcons[] = {
     {"JaggedDocument"_L1, "document-scan"_L1},
     {"Phone"_L1, "call-start"_L1},
     {"Unbound"_L1, "remove-link"_L1},
+    {"Settings"_L1, "configure"_L1},
+    {"History"_L1, "view-history"_L1},
     {"Copy"_L1, "edit-copy"_L1},
     {"DeleteTable"_L1, "delete_table"_L1},
 };

@@ -1,0 +1,93 @@
+#include "db/records/duplicatevalue.h"
+
+#include "db/queries/viewquery.h"
+#include "db/records/confidential.h"
+#include "db/schema/indexes.h"
+#include "db/settings/tablesettings.h"
+#include "db/statements.h"
+#include "db/tables/fields.h"
+#include "db/tables/keyfield.h"
+#include "db/users/rights.h"
+#include "sql/sqlname.h"
+#include "util/values/value.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Returns an empty text when one of the values is missing or does not fit its field.
+QString LiteralOf(const RecordView& record, const QString& field) {
+    const std::optional<ViewField> shown = record.FindField(field);
+    const auto value = shown ? Values::Convert(shown->value, shown->type) : std::nullopt;
+    return value && !Values::ToText(*value).isEmpty() ? ToDbLiteral(*value, shown->type)
+                                                      : QString();
+}
+
+QString Explain(const RecordView& record, const DuplicateValue& found, const QStringList& columns) {
+    const QString table = record.DbTable();
+    const QString named = u"\"%1\" (%2)"_s.arg(CaptionOf(table, found.field), found.field);
+    QString text = u"Внесено повторяющееся значение в уникальное поле"_s;
+    if (columns.size() == 1) {
+        const bool isSecret = TableSettings(table).IsFieldOn(found.field, u"Confidential"_s);
+        text += u" %1. Значение %2"_s.arg(
+            named, isSecret ? QString(maskedValue) : LiteralOf(record, found.field));
+    } else {
+        QStringList captions;
+        for (const QString& column : columns)
+            captions += CaptionOf(table, column);
+        text += u". Такая комбинация значений полей \"%1\""_s.arg(captions.join(u", "));
+    }
+    const QString other = Values::HasValue(found.key)
+                              ? u" (%1=%2)"_s.arg(KeyFieldOf(table), Values::ToText(found.key))
+                              : QString();
+    text +=
+        u" уже присутствует в таблице %1%2. Введите новое УНИКАЛЬНОЕ (неповторяющееся) "
+        u"значение или отключите \"Уникальные значения\" в свойствах поля %3."_s.arg(
+            record.BaseDbTable(), other, named);
+    if (!other.isEmpty())
+        text += u" Для перехода к существующей записи%1 нажмите кнопку \"Перейти...\""_s.arg(other);
+    return text;
+}
+
+/// Returns the condition for the other records with the same values, or an empty text when there
+/// can be none.
+QString SameValues(const RecordView& record, const QStringList& columns, const QVariant& key) {
+    QStringList parts;
+    for (const QString& column : columns) {
+        const QString literal = LiteralOf(record, column);
+        if (literal.isEmpty())
+            return {};
+        parts += QuoteName(column) + u" = "_s + literal;
+    }
+    if (Values::HasValue(key))
+        parts += u"NOT (%1)"_s.arg(KeyCondition(record.BaseDbTable(), key));
+    return parts.join(u" AND ");
+}
+
+}  // namespace
+
+std::optional<DuplicateValue> FindDuplicateValue(const RecordView& record,
+                                                 const QStringList& fields, const QVariant& key) {
+    Connection& connection = CDb::Instance().Con();
+    const QString table = record.DbTable();
+    const QString stored = record.BaseDbTable();
+    const QString keyField = KeyFieldOf(table);
+    for (const QString& field : fields) {
+        const std::optional<CatalogueIndex> index = FindFieldIndex(stored, field);
+        const QString same = index ? SameValues(record, index->columns, key) : QString();
+        if (same.isEmpty())
+            continue;
+        const QVariant other = connection.QueryValue(u"SELECT TOP 1 %1 FROM %2 WHERE %3"_s.arg(
+            QuoteName(KeyFieldOf(stored)), QuoteName(stored), same));
+        if (!Values::HasValue(other))
+            continue;
+        DuplicateValue found{.field = field, .key = Values::Null()};
+        if (!keyField.isEmpty() && !IsFieldHidden(table, keyField))
+            found.key = connection.QueryValue(u"SELECT TOP 1 %1 FROM %2 WHERE %3"_s.arg(
+                QuoteName(keyField), QuoteName(table),
+                ViewQuery{.table = table, .filters = KeyCondition(table, other)}.Where()));
+        found.message = Explain(record, found, index->columns);
+        return found;
+    }
+    return {};
+}

@@ -1,0 +1,190 @@
+#include "record/form/frmdetails.h"
+
+#include "db/currenterror.h"
+#include "db/rows/navigation.h"
+#include "db/schema/views.h"
+#include "db/users/rights.h"
+#include "grid/boxes/mybox.h"
+#include "grid/editing/rowactions.h"
+#include "grid/subtables/subtablespane.h"
+#include "grid/table/frmtable.h"
+#include "grid/table/mygrid.h"
+#include "record/form/boxpage.h"
+#include "sql/filterrows.h"
+#include "ui/controls/find.h"
+#include "ui/grid/gridcontrol.h"
+#include "ui/looks/icons.h"
+#include "ui/windows/formposition.h"
+#include "util/values/value.h"
+
+#include <QPushButton>
+#include <QTabWidget>
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+void OpenDetailsForm(const GridWindowCall& call, frmDetails::Mode mode) {
+    Recordset* rows = call.grid.DataSource().get();
+    if (!rows || (mode != frmDetails::Mode::Add && RecordsetPosition(rows) == 0))
+        return;
+    frmDetails* form = nullptr;
+    if (!RunRecordOperation(u"frmDetails.FormOpen"_s, [&] { form = new frmDetails(call, mode); }))
+        return;
+    if (form->OpenModal())
+        form->Unload();
+}
+
+QList<GridWindow> RecordFormWindows() {
+    const auto opener = [](frmDetails::Mode mode) {
+        return [mode](const GridWindowCall& call) { OpenDetailsForm(call, mode); };
+    };
+    return {{u"Add"_s, opener(frmDetails::Mode::Add)},
+            {u"Edit"_s, opener(frmDetails::Mode::Edit)},
+            {u"ViewRecord"_s, opener(frmDetails::Mode::View)}};
+}
+
+frmDetails::frmDetails(const GridWindowCall& call, Mode mode)
+    : AppWindow(call.owner.ParentForm()),
+      m_host(&call.owner),
+      m_grid(&call.grid),
+      m_isSubTable(&call.grid != &call.owner.MainGrid()),
+      m_parent(call.owner.SubTablesBelow().ParentOf(call.grid)),
+      m_readOnly(mode == Mode::View || (!m_isSubTable && call.owner.IsReadOnlyQuery())),
+      m_settings(call.grid.Table().name),
+      m_layout(FormLayout::FromText(m_settings.Value(u"EditProperties"_s),
+                                    int(call.grid.ColumnsInOrder().size()))),
+      m_record(m_settings, *call.grid.DataSource()) {
+    auto* rows = new QVBoxLayout(this);
+    rows->addWidget(tbsEdit = Named<QTabWidget>("tbsEdit"), 1);
+    CreateFieldControls();
+    rows->addLayout(MakeButtons());
+    if (mode == Mode::Add)
+        LoadNewRecord();
+    else
+        LoadCurrentRow();
+    FillToolbar();
+    ApplyLayout();
+    ShowRecordState();
+    Place();
+
+    const QList<MyBox*> boxes = m_record.ShownBoxes();
+    const auto first = std::ranges::find_if(boxes, &MyBox::IsEditable);
+    if (first != boxes.end() && m_pages.first()->isAncestorOf(*first))
+        (*first)->setFocus();
+    else
+        cmdCancel->setFocus();
+}
+
+frmDetails::~frmDetails() {
+    // The boxes refer to the form and its settings.
+    delete tbsEdit;
+}
+
+void frmDetails::Unloading() {
+    SaveFormPosition(*this, {.key = PositionKey()});
+}
+
+void frmDetails::LoadNewRecord() {
+    setWindowIcon(GetIcon(u"Add"_s));
+    m_mayWrite = !m_readOnly && MayAdd(DbTable());
+    FieldValues given;
+    // Without it the new record would not show in its view.
+    if (const std::optional<ViewDefault> wanted = GetQueryDefaultValue(DbTable()))
+        given.emplace_back(wanted->field, wanted->value);
+    if (m_parent)
+        given.emplace_back(m_parent->link.linkField, m_parent->value);
+    m_record.LoadNew(given);
+
+    // The joined boxes show the records that the new one points to from the start.
+    for (const auto& [field, value] : m_record.Presets())
+        if (std::ranges::count(m_record.AllBoxes(), field, &MyBox::ForeignKey) > 0)
+            LinkToRecord(*this, field, Values::ToText(value));
+}
+
+void frmDetails::LoadCurrentRow() {
+    const std::shared_ptr<Recordset> rows = m_grid->DataSource();
+    // A colleague may have changed the record since the grid read it.
+    rows->Resync();
+    const bool mayWrite = !m_readOnly && MayChange(DbTable(), *rows);
+    const bool before = std::exchange(m_mayWrite, mayWrite);
+    try {
+        m_record.Load(*rows);
+    } catch (...) {
+        m_mayWrite = before;
+        throw;
+    }
+}
+
+void frmDetails::Move(void (*move)(Recordset*)) {
+    Recordset* rows = m_grid ? m_grid->DataSource().get() : nullptr;
+    if (CountRecords(rows) == 0)
+        return;
+    move(rows);
+    if (RunRecordOperation(u"frmDetails.Move"_s, [this] { LoadCurrentRow(); }))
+        ShowRecordState();
+}
+
+void frmDetails::ShowRecordState() {
+    setWindowTitle(Caption());
+    cmdOK->setEnabled(!IsGuest());
+    cmdApply->setEnabled(m_mayWrite && AddNewMode());
+    for (MyBox* box : m_record.AllBoxes())
+        box->FillCheckedListBox();
+    if (m_record.ApplyConditionalVisibility())
+        Arrange();
+}
+
+void frmDetails::BoxChanged(const MyBox& changed) {
+    cmdApply->setEnabled(m_mayWrite);
+    for (MyBox* box : m_record.AllBoxes())
+        if (box != &changed)
+            box->FillCheckedListBox();
+    if (m_record.ApplyConditionalVisibility())
+        Arrange();
+}
+
+void frmDetails::FocusBox(MyBox& box) {
+    for (BoxPage* page : m_pages) {
+        if (page->isAncestorOf(&box)) {
+            tbsEdit->setCurrentWidget(page);
+            page->ensureWidgetVisible(&box);
+        }
+    }
+    box.setFocus();
+}
+
+void frmDetails::ShowHistory() {
+    const QString history = u"tblUpdatesHistory"_s;
+    const auto equals = [&](const QString& field, const QString& value) {
+        return FilterRow{.conjunction = u"И"_s,
+                         .field = CDb::Instance().GetFieldCaption(
+                             history, field, {.returnFieldIfNotFound = true, .tryPairTable = true}),
+                         .op = u"="_s,
+                         .value = value};
+    };
+    std::vector<FilterRow> filters{equals(u"TableName"_s, m_record.BaseDbTable())};
+    if (Values::HasValue(Key()))
+        filters.push_back(equals(u"KeyFieldID"_s, Values::ToText(Key())));
+    OpenTableWindow(
+        {.dbTable = history, .filtersFullString = FilterRowsToText(filters), .modal = true});
+}
+
+QList<FieldBox> frmDetails::Boxes() const {
+    QList<FieldBox> boxes;
+    for (const MyBox* box : m_record.ShownBoxes())
+        boxes += {box->DataField(), box->Caption(),    box->FieldType(),
+                  box->Value(),     box->IsEditable(), box->ForeignKey()};
+    return boxes;
+}
+
+void frmDetails::Fill(const QString& dataField, const QString& text) {
+    if (MyBox* box = m_record.BoxOf(dataField))
+        box->SetValue(text);
+}
+
+void frmDetails::SetForeignKey(const QString& field, const QString& key) {
+    m_record.Assign(field, key);
+    cmdApply->setEnabled(m_mayWrite);
+    if (m_record.ApplyConditionalVisibility())
+        Arrange();
+}

@@ -1,0 +1,102 @@
+#pragma once
+
+#include "grid/boxes/boxform.h"
+#include "grid/gridwindow.h"
+#include "grid/subtables/parentrecord.h"
+#include "record/form/formlayout.h"
+#include "record/form/formrecord.h"
+#include "ui/windows/appwindow.h"
+
+class BoxPage;
+class QTabWidget;
+class QToolBar;
+
+/// One record of a grid as a form: a box for each field, in columns and on tabs. It saves by the
+/// record's key and writes only what the user has changed.
+class frmDetails : public AppWindow, public BoxForm {
+    Q_OBJECT
+
+public:
+    enum class Mode { Add, Edit, View };
+
+    /// Throws when the record can't be read. Unless it adds one, the grid must have a current row.
+    frmDetails(const GridWindowCall& call, Mode mode);
+    ~frmDetails() override;
+
+    /// Checks and saves the record. Returns false when it was not saved: the user has been shown
+    /// why, and the boxes keep their values.
+    [[nodiscard]] bool Save();
+
+    const RecordView& View() const override { return m_record; }
+    bool AddNewMode() const override { return m_record.IsAddingRow(); }
+    QVariant Key() const override { return m_record.Key(); }
+    bool MayWrite() const override { return m_mayWrite; }
+    bool Apply() override { return Save(); }
+    void PictureStored() override;
+
+    QString DbTable() const override { return m_settings.Table(); }
+    QList<FieldBox> Boxes() const override;
+    void Fill(const QString& dataField, const QString& text) override;
+    void SetForeignKey(const QString& field, const QString& key) override;
+
+protected:
+    void Unloading() override;
+
+private:
+    // Its controls and their places (frmdetailslayout.cpp).
+
+    QStringList FieldsWithBoxes() const;
+    void CreateFieldControls();
+    QLayout* MakeButtons();
+    void FillToolbar();
+    void ApplyLayout();
+    void EditLayout();
+    /// Arranges the boxes, and widens the window when they need it.
+    void Arrange();
+    void Place();
+    QSize Margins() const;
+    QString PositionKey() const;
+    QString Caption() const;
+
+    // Its record (frmdetails.cpp).
+
+    void LoadNewRecord();
+    void LoadCurrentRow();
+    void Move(void (*move)(Recordset*));
+    void ShowRecordState();
+    void BoxChanged(const MyBox& box);
+    void ShowHistory();
+    void FocusBox(MyBox& box);
+
+    // Saving (frmdetailssave.cpp).
+
+    bool CheckBoxes();
+    bool ApplyFormulaDefaults();
+    bool CheckUniqueFieldsOnForm();
+    bool Write();
+    void RefreshGrid(const QVariant& addedKey);
+
+    /// The table may be closed while the form is open.
+    const QPointer<MyGrid> m_host;
+    const QPointer<GridControl> m_grid;
+    const bool m_isSubTable;
+    const std::optional<ParentRecord> m_parent;
+    const bool m_readOnly;
+    const TableSettings m_settings;
+    FormLayout m_layout;
+    FormRecord m_record;
+    bool m_mayWrite = false;
+    bool m_isSaving = false;
+
+    QList<BoxPage*> m_pages;
+    QTabWidget* tbsEdit = nullptr;
+    QToolBar* tbrNav = nullptr;
+    QPushButton* cmdOK = nullptr;
+    QPushButton* cmdCancel = nullptr;
+    QPushButton* cmdApply = nullptr;
+};
+
+/// Shows the form and returns when it is closed. Does nothing when there is no record to show.
+void OpenDetailsForm(const GridWindowCall& call, frmDetails::Mode mode);
+/// Returns the windows "Add", "Edit" and "ViewRecord".
+QList<GridWindow> RecordFormWindows();

@@ -1,0 +1,153 @@
+#include "db/records/duplicatevalue.h"
+#include "db/rows/navigation.h"
+#include "db/users/rights.h"
+#include "grid/boxes/mybox.h"
+#include "grid/editing/rowdefaults.h"
+#include "grid/table/mygrid.h"
+#include "record/form/frmdetails.h"
+#include "ui/boxes/messagebox.h"
+#include "ui/grid/gridcontrol.h"
+#include "util/messages.h"
+#include "util/text/quote.h"
+#include "util/values/value.h"
+
+#include <QScopedValueRollback>
+
+using namespace Qt::StringLiterals;
+
+bool frmDetails::Save() {
+    // Messages let events run, such as the second half of a double click.
+    if (m_isSaving || !m_mayWrite)
+        return false;
+    const QScopedValueRollback saving(m_isSaving, true);
+    Messages& messages = Messages::Installed();
+    try {
+        // A record that was only looked at is not checked, so it can always be closed by OK.
+        const bool isTouched = AddNewMode() || !m_record.Changes().empty();
+        if (isTouched && !(ApplyFormulaDefaults() && CheckBoxes() && CheckUniqueFieldsOnForm()))
+            return false;
+        return Write();
+    } catch (const DbError& error) {
+        using enum DbError::Kind;
+        if (error.kind() == Denied || error.kind() == RowGone || error.kind() == ReadOnly)
+            messages.ShowMessage(error.Text(), Messages::Icon::Warning);
+        else
+            messages.ShowErrorMessage(u"frmDetails.Save"_s, error);
+        return false;
+    }
+}
+
+bool frmDetails::CheckBoxes() {
+    const auto isEmpty = [&](const QString& field) {
+        const std::optional<ViewField> shown = m_record.FindField(field);
+        return shown && Values::ToText(shown->value).trimmed().isEmpty();
+    };
+    for (MyBox* box : m_record.ShownBoxes()) {
+        if (!box->IsEditable() || box->MainType() == MyBox::Picture)
+            continue;
+        // A joined box stands for its foreign key.
+        const QString field = box->ForeignKey().isEmpty() ? box->DataField() : box->ForeignKey();
+        if (box->Required() && box->MainType() != MyBox::CheckBox && isEmpty(field)) {
+            FocusBox(*box);
+            Messages::Installed().ShowMessage(
+                u"Заполните обязательное поле %1 !"_s.arg(QuoteValue(box->Caption().remove(u':'))),
+                Messages::Icon::Warning, u"Обязательные поля!"_s);
+            return false;
+        }
+        if (!box->CheckValue()) {
+            FocusBox(*box);
+            return false;
+        }
+    }
+    return true;
+}
+
+bool frmDetails::ApplyFormulaDefaults() {
+    for (MyBox* box : m_record.ShownBoxes()) {
+        if (!box->IsEditable())
+            continue;
+        const std::optional<QString> value =
+            RecalculateDefault(*m_record.FindField(box->DataField()), m_settings, m_record);
+        if (!value)
+            return false;
+        if (!value->isEmpty())
+            box->SetValue(*value);
+    }
+    return true;
+}
+
+bool frmDetails::CheckUniqueFieldsOnForm() {
+    QStringList fields;
+    for (const FieldValues& values : {m_record.Changes(), m_record.Presets()})
+        for (const auto& [field, value] : values)
+            fields += field;
+    const std::optional<DuplicateValue> duplicate = FindDuplicateValue(m_record, fields, Key());
+    if (!duplicate)
+        return true;
+    if (MyBox* box = m_record.BoxOf(duplicate->field))
+        FocusBox(*box);
+    MsgBoxText text{.text = duplicate->message,
+                    .title = u"Повторяющееся значение"_s,
+                    .icon = QMessageBox::Warning};
+    if (Values::HasValue(duplicate->key)) {
+        InstallMsgBoxHook(u"Перейти..."_s);
+        text.buttons |= QMessageBox::Cancel;
+    }
+    if (MsgBox(text) != QMessageBox::Cancel || !m_host || !m_grid)
+        return false;
+    if (m_isSubTable)
+        FindRecordByKey(m_grid->DataSource().get(), m_record.KeyField(), duplicate->key);
+    else
+        m_host->Refresh({.goToId = duplicate->key.toInt()});
+    return false;
+}
+
+bool frmDetails::Write() {
+    Messages& messages = Messages::Installed();
+    const bool isNew = AddNewMode();
+    if (!isNew && !Values::HasValue(Key())) {
+        if (m_record.Changes().empty())
+            return true;
+        throw DbError::ReadOnly(
+            u"Обновление через форму невозможно, поскольку не определено "
+            u"значение ключевого поля. Таблице необходимо иметь поле ID."_s);
+    }
+    SaveOptions options{.automatic = m_record.Presets(), .view = &m_record};
+    if (isNew && m_parent)
+        options.parent = m_parent->link;
+    const SaveResult saved = SaveRecord(DbTable(), Key(), m_record.Changes(), options);
+    // A new record without any value is not added.
+    if (!Values::HasValue(saved.key))
+        return true;
+
+    // The change may have put the record out of the user's reach.
+    m_mayWrite = MayChange(DbTable(), saved.key);
+    m_record.LoadSaved(saved.key);
+    ShowRecordState();
+    if (saved.followUp.listsChanged && m_host)
+        m_host->RefreshSettings();
+    RefreshGrid(isNew ? saved.key : QVariant());
+    if (isNew)
+        messages.ShowNotice(u"Запись добавлена"_s, 2);
+    return true;
+}
+
+void frmDetails::PictureStored() {
+    RefreshGrid({});
+}
+
+void frmDetails::RefreshGrid(const QVariant& addedKey) {
+    if (!m_host || m_host->IsClosed())
+        return;
+    // Also for a sub-table, whose triggers may have changed the record above.
+    m_host->MainGrid().Refresh();
+    m_host->Refresh({.keepPoz = true,
+                     .refreshTree = !m_isSubTable,
+                     .goToId = m_isSubTable ? 0 : addedKey.toInt(),
+                     .afterSave = true});
+    if (!m_isSubTable || !m_grid)
+        return;
+    m_host->RquerySub();
+    if (addedKey.isValid())
+        FindRecordByKey(m_grid->DataSource().get(), m_record.KeyField(), addedKey);
+}

@@ -1,0 +1,192 @@
+#include "record/form/frmdetails.h"
+
+#include "db/messagelog.h"
+#include "db/records/duplicatevalue.h"
+#include "grid/boxes/mybox.h"
+#include "grid/patients.h"
+#include "grid/table/mygrid.h"
+#include "ui/grid/gridcontrol.h"
+#include "ui/user.h"
+#include "util/values/value.h"
+
+#include <QAction>
+#include <QApplication>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+using enum frmDetails::Mode;
+
+struct RecordForm : Patients {
+    RecordForm() : Patients({}) {
+        InstallGridWindows(RecordFormWindows());
+        Store(u"EditInForm"_s, u"1"_s);
+        Store(u"qdfMain.EditProperties"_s, u"ShowApplyButton|1~EditCaption|Карта (1=1)"_s);
+    }
+    ~RecordForm() override {
+        delete form;
+        InstallGridWindows({});
+    }
+
+    void Store(const QString& name, const QString& value) { db.UpdateDbSetting(name, value); }
+    void OpenGrid(const QString& filters = {}) {
+        grid.resize(900, 600);
+        grid.show();
+        grid.OpenGrid(filters);
+        QCoreApplication::processEvents();
+    }
+    void Open(frmDetails::Mode mode, const QString& filters = {}) {
+        OpenGrid(filters);
+        form = new frmDetails({grid, grid.MainGrid()}, mode);
+        form->Open();
+        QCoreApplication::processEvents();
+    }
+    MyBox* Box(const QString& field) const { return form->findChild<MyBox*>(u"mbx"_s + field); }
+    void TypeInto(const QString& field, const QString& text) {
+        user.Click(*Box(field)->MainControl());
+        user.Press(Qt::Key_A, Qt::ControlModifier);
+        user.Type(text);
+    }
+    void Click(const QString& button) { user.Click(*form->findChild<QWidget*>(button)); }
+    bool IsOpen() const { return form && form->IsLoaded(); }
+    QString Ask(const QString& sql) { return Values::ToText(db.Con().QueryValue(sql)); }
+    QString Patient(int id) {
+        return Ask(u"SELECT Name & '|' & City FROM tblMain WHERE ID = %1"_s.arg(id));
+    }
+
+    MessageLog told;
+    MyGrid grid;
+    QPointer<frmDetails> form;
+};
+
+}  // namespace
+
+TEST_F(RecordForm, ChangesNothingThatNobodyTouched) {
+    db.Con().Execute(
+        u"UPDATE tblMain SET Born = #1990-03-05 10:15:00#, Name = Null, City = 'Тверь'"_s);
+    Store(u"qdfMain.Born.Format"_s, u"dd.MM.yyyy"_s);
+    Store(u"qdfMain.City.Lookups"_s, u"Ржев\rСтарица"_s);
+    Store(u"qdfMain.City.MultipleCheck"_s, u"1"_s);
+    db.Con().File().Run(
+        "CREATE TRIGGER Keep BEFORE UPDATE ON tblMain BEGIN SELECT RAISE(ABORT, 'no'); END");
+    Open(Edit);
+    user.Keys(u"Tab Tab Tab Tab"_s);
+    Click(u"cmdOK"_s);
+    EXPECT_FALSE(IsOpen());
+    EXPECT_EQ(told.errors + told.boxes, QStringList());
+}
+
+TEST_F(RecordForm, WritesOneRecordAndKeepsAColleaguesChange) {
+    Open(Edit);
+    TypeInto(u"Name"_s, u"Ия"_s);
+    db.Con().Execute(u"UPDATE tblMain SET City = 'Тверь' WHERE ID = 1"_s);
+    grid.MoveLast();
+    Click(u"cmdOK"_s);
+    EXPECT_EQ(Patient(1) + Patient(3), u"Ия|ТверьБорис|Ржев");
+    grid.MoveFirst();
+    EXPECT_EQ(grid.MainGrid().FindColumn(u"Name"_s)->Text(), u"Ия");
+}
+
+TEST_F(RecordForm, ChangesANewRecordThatAFilterHides) {
+    Open(Add, u"|-1|И||City|=|Ржев|"_s);
+    Click(u"cmdApply"_s);
+    EXPECT_TRUE(form->AddNewMode()) << "there was nothing to write";
+    TypeInto(u"Name"_s, u"Ия"_s);
+    Click(u"cmdApply"_s);
+    TypeInto(u"City"_s, u"Тверь"_s);
+    Click(u"cmdApply"_s);
+    EXPECT_EQ(Patient(4) + Patient(1), u"Ия|ТверьВера|Ржев");
+    EXPECT_EQ(Ask(u"SELECT COUNT(*) FROM tblMain"_s), u"4");
+}
+
+TEST_F(RecordForm, TakesARunningNumberAnewThatAColleagueHasUsed) {
+    Store(u"tblVisits.MainID.DefaultValue"_s, u"Максимальное плюс один"_s);
+    grid.SetDbTable(u"tblVisits"_s);
+    Open(Add);
+    EXPECT_EQ(Box(u"MainID"_s)->Value().toInt(), 3);
+    db.Con().Execute(u"INSERT INTO tblVisits (MainID) VALUES (3)"_s);
+    Click(u"cmdOK"_s);
+    EXPECT_EQ(Ask(u"SELECT MAX(MainID) FROM tblVisits"_s), u"4");
+}
+
+TEST_F(RecordForm, KeepsWhatWasTypedWhenTheRecordIsGone) {
+    Open(Edit);
+    TypeInto(u"Name"_s, u"Ия"_s);
+    db.Con().Execute(u"DELETE FROM tblMain WHERE ID = 1"_s);
+    Click(u"cmdOK"_s);
+    ASSERT_TRUE(IsOpen());
+    EXPECT_EQ(told.boxes.size(), 1);
+    EXPECT_EQ(Box(u"Name"_s)->Value(), u"Ия"_s);
+}
+
+TEST_F(RecordForm, AsksForRequiredBoxesUnlessARuleHidesThem) {
+    Store(u"qdfMain.EditProperties"_s,
+          u"Group1Caption|Карта~Group2Caption|Адрес~Group2Fields|City"_s);
+    Store(u"qdfMain.City.Required"_s, u"1"_s);
+    Store(u"qdfMain.ConditionalVisibility"_s, u"Paid|=|Да|Name"_s);
+    Open(Add);
+    TypeInto(u"Name"_s, u"Ия"_s);
+    EXPECT_FALSE(form->Save());
+    EXPECT_EQ(told.boxes, QStringList(u"Заполните обязательное поле 'City' !"_s));
+    EXPECT_TRUE(Box(u"City"_s)->isVisible());
+
+    Box(u"Paid"_s)->SetValue(true);
+    EXPECT_TRUE(Box(u"City"_s)->isHidden());
+    EXPECT_TRUE(form->Save());
+    EXPECT_EQ(Ask(u"SELECT Name FROM tblMain WHERE Paid"_s), u"Ия");
+}
+
+TEST_F(RecordForm, ShowsNoHiddenFieldAndSavesNothingForAGuest) {
+    Store(u"qdfMain.EditProperties"_s, u"ShowHiddenFields|1"_s);
+    db.SetUser({.id = 7, .role = u"Гость"_s});
+    db.SetPermissions({.fields = {{u"tblMain"_s, u"City"_s, Permission::Hidden}}});
+    Open(Edit);
+    EXPECT_EQ(Box(u"City"_s), nullptr);
+    EXPECT_FALSE(Box(u"Name"_s)->IsEditable());
+    Box(u"Name"_s)->SetValue(u"Ия"_s);
+    EXPECT_FALSE(form->Save());
+    EXPECT_EQ(Patient(1), u"Вера|Ржев");
+}
+
+TEST_F(RecordForm, SavesTheLastPickAndForgetsItOnAMove) {
+    Store(u"qdfMain.EditProperties"_s, u"Group1Caption|Карта~Group1Fields|Name"_s);
+    Open(Edit);
+    form->SetForeignKey(u"City"_s, u"Тверь"_s);
+    form->SetForeignKey(u"City"_s, u"Торжок"_s);
+    EXPECT_TRUE(form->Save());
+    form->SetForeignKey(u"City"_s, u"Тверь"_s);
+    form->findChild<QAction*>(u"MoveNext"_s)->trigger();
+    TypeInto(u"Name"_s, u"Ия"_s);
+    EXPECT_TRUE(form->Save());
+    EXPECT_EQ(Patient(1) + Patient(2), u"Вера|ТоржокИя|Старица");
+}
+
+TEST_F(RecordForm, FindsTheOtherRecordWithAUniqueValue) {
+    db.Con().Execute(u"CREATE UNIQUE INDEX Who ON tblMain (Name, City)"_s);
+    Open(Edit);
+    const auto find = [&] { return FindDuplicateValue(form->View(), {u"Name"_s}, form->Key()); };
+    EXPECT_FALSE(find()) << "the record itself";
+    TypeInto(u"Name"_s, u"Анна"_s);
+    EXPECT_FALSE(find()) << "another city";
+    TypeInto(u"Name"_s, u"Борис"_s);
+    ASSERT_TRUE(find());
+    EXPECT_EQ(find()->key.toInt(), 3);
+}
+
+TEST_F(RecordForm, AddsToASubTableAndOpensItsRowByADoubleClick) {
+    Store(u"qdfMain.SubTables"_s, u"tblVisits|Один-ко-многим|MainID|=|ID||0"_s);
+    OpenGrid();
+    grid.MoveLast();
+    const auto enterPrice = [&](const QString& price) {
+        form = qobject_cast<frmDetails*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(form);
+        TypeInto(u"Price"_s, price);
+        Click(u"cmdOK"_s);
+    };
+    RunProgram({[&] { user.Click(*grid.findChild<QWidget*>(u"cmdSubAdd"_s)); },
+                [&] { enterPrice(u"70"_s); },
+                [&] { user.DoubleClick(CellOf(*grid.GetCurrentSubGrid(), 0, u"Price"_s)); },
+                [&] { enterPrice(u"80"_s); }});
+    EXPECT_EQ(Ask(u"SELECT SUM(Price) FROM tblVisits WHERE MainID = 3"_s), u"80");
+}
