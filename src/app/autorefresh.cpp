@@ -9,15 +9,17 @@
 #include "util/text/numbers.h"
 #include "util/values/number.h"
 
+#include <QApplication>
+
 using namespace Qt::StringLiterals;
 
 namespace {
 
-/// The user is looking at it, and would lose nothing that he types.
+/// The user is looking at it, and would lose nothing that he types or has opened a menu for.
 bool MayReload(const MyGrid& grid) {
     const auto* window = qobject_cast<const AppWindow*>(grid.window());
     return IsIdle() && window && window->IsActive() && !grid.HasPendingEdit() &&
-           grid.ActiveControlName() != u"txtSql";
+           !QApplication::activePopupWidget() && grid.ActiveControlName() != u"txtSql";
 }
 
 }  // namespace

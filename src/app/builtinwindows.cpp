@@ -1,10 +1,12 @@
 #include "app/builtinwindows.h"
 
+#include "commands/settingscopies.h"
 #include "record/find/frmfind.h"
 #include "record/form/frmdetails.h"
 
 QList<GridWindow> BuiltInGridWindows() {
     QList<GridWindow> windows = RecordFormWindows();
     windows += {QStringLiteral("Find"), frmFind::FormOpen};
+    windows += CopyUserSettingsWindow();
     return windows;
 }

@@ -6,6 +6,8 @@
 #include "db/settings/settingscopy.h"
 #include "db/users/rights.h"
 #include "db/users/signin.h"
+#include "grid/columns/columnlookup.h"
+#include "ui/grid/gridcontrol.h"
 #include "util/messages.h"
 
 #include <algorithm>
@@ -55,4 +57,11 @@ void CopyAllSettingsToOtherUser(const QString& sourceUser) {
     } catch (const DbError& error) {
         Messages::Installed().ShowErrorMessage(u"CopyAllSettingsToOtherUser"_s, error);
     }
+}
+
+GridWindow CopyUserSettingsWindow() {
+    return {u"CopyUserSettings"_s, [](const GridWindowCall& call) {
+                const GridColumn* name = FindFieldColumn(call.grid, u"UserName"_s);
+                CopyAllSettingsToOtherUser(name ? name->Text() : QString());
+            }};
 }

@@ -6,6 +6,8 @@ class NoCommands : public GridHost {
 public:
     bool CanRunCommand(const QString&) const override { return false; }
     void RunCommand(const QString&, const QString&, MyGrid&) override {}
+    QList<TabGrid> TabGrids() const override { return {}; }
+    bool SelectTab(const MyGrid&) override { return false; }
 };
 
 }  // namespace

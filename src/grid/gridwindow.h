@@ -15,6 +15,10 @@ struct GridWindowCall {
     GridControl& grid;
     /// The field of the clicked or current column; empty when there is none.
     QString field = {};
+    /// The link table of a many-to-many sub-table, when the field is in it or is to be added to it.
+    QString linkTable = {};
+    /// The list of the table's properties to start with: "grdTotals", "grdTree", "grdSubTables".
+    QString page = {};
 
     /// Returns the call for the current column of `grid`.
     static GridWindowCall AtCurrentColumn(MyGrid& owner, GridControl& grid);

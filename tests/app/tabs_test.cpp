@@ -1,7 +1,10 @@
 #include "app/tabs.h"
 
+#include "app/gridhost.h"
 #include "db/settings/visibletabs.h"
+#include "grid/table/commands/showrecord.h"
 #include "grid/table/frmtable.h"
+#include "grid/table/menus/gridmenus.h"
 #include "grid/table/mygrid.h"
 #include "shell.h"
 #include "ui/controls/listbox.h"
@@ -223,4 +226,25 @@ TEST_F(Tabs, AreKeptByARowThatCantBeSaved) {
     GoTo(1);
     EXPECT_EQ(Current(), 1);
     EXPECT_EQ(Value(u"SELECT Name FROM tblMain WHERE ID = 1"_s), u"Ольга"_s);
+}
+
+TEST_F(Tabs, RecordMenuLeadsToTheTabsThatShowTheRecord) {
+    ProgramGridHost gridHost;
+    GridHost::Install(&gridHost);
+    for (const QString& name : {u"Анна"_s, u"Вера"_s, u"Глеб"_s})
+        db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('%1')"_s.arg(name));
+    db.Con().Execute(u"CREATE VIEW qdfLate AS SELECT * FROM tblMain WHERE ID > 1"_s);
+    Choose({.others = {u"qdfLate"_s}});
+    GoTo(1);
+    GoTo(0);
+    MyGrid& all = *GetTabGrid(0);
+    EXPECT_FALSE(MakeRecordMenu(all, all.MainGrid()).Find(u"GoToTab.qdfLate"_s));
+    all.MoveLast();
+    EXPECT_TRUE(MakeRecordMenu(all, all.MainGrid()).Run(u"GoToTab.qdfLate"_s));
+    EXPECT_EQ(Current(), 1);
+    EXPECT_EQ(GetTabGrid(1)->KeyFieldValue(), 3);
+
+    ShowRecordInMainWindow(u"tblMain"_s, 2);
+    EXPECT_EQ(Current(), 0);
+    EXPECT_EQ(all.KeyFieldValue(), 2);
 }

@@ -64,3 +64,8 @@ bool ApplyConditionalVisibility(GridControl& grid, const VisibilityRules& rules)
     }
     return changed;
 }
+
+void SetColumnVisibleByUser(GridColumn& column, bool visible) {
+    SetTagValue(&column, hiddenByRule, QString());
+    SetColumnVisible(column, visible);
+}

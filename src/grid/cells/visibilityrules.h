@@ -6,6 +6,7 @@
 #include <optional>
 #include <vector>
 
+class GridColumn;
 class GridControl;
 class Recordset;
 
@@ -29,3 +30,5 @@ std::optional<QStringList> GetShownFields(const VisibilityRules& rules, Recordse
 /// tells what the user's layout has: "1" a column that a rule hides, "0" a hidden one that a rule
 /// shows. True when any column changed.
 bool ApplyConditionalVisibility(GridControl& grid, const VisibilityRules& rules);
+/// Shows or hides a column as the user's own choice, whatever a rule has done to it before.
+void SetColumnVisibleByUser(GridColumn& column, bool visible);

@@ -11,6 +11,7 @@
 #include "grid/columns/fieldcolumns.h"
 #include "grid/columns/layoutstore.h"
 #include "grid/columns/sortmarks.h"
+#include "grid/menus/columnitems.h"
 #include "sql/clauses.h"
 #include "sql/sqlname.h"
 #include "util/messages.h"
@@ -27,7 +28,7 @@ namespace {
 constexpr int mostRows = 1000;
 /// Of the columns together, until the user pulls them wider.
 constexpr int usualWidth = 9000;
-constexpr int columnMoved = 111;
+constexpr int columnsChanged = 111;
 const QString maskedFormat = u"FormatText Event"_s;
 
 bool IsMasked(const GridColumn& column) {
@@ -39,6 +40,7 @@ bool IsMasked(const GridColumn& column) {
 LookupList::LookupList() {
     m_dropDown.setObjectName(u"drpDropDown1"_s);
     m_rows.SetEvents(this);
+    OfferColumnMenu(m_rows, {.changed = [this] { m_rows.PostMsg(columnsChanged); }});
 }
 
 bool LookupList::LastSearch::Answers(const QString& wanted, bool asBeginning) const {
@@ -249,11 +251,11 @@ void LookupList::SaveLayout() {
 }
 
 void LookupList::ColMove(GridColumn&, int, bool&) {
-    m_rows.PostMsg(columnMoved);
+    m_rows.PostMsg(columnsChanged);
 }
 
 void LookupList::PostEvent(GridControl&, int message) {
-    if (message != columnMoved)
+    if (message != columnsChanged)
         return;
     SaveLayout();
     MarkValueColumn();

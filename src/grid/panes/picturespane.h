@@ -24,6 +24,8 @@ public:
 
     /// Returns true when the table has a picture field that the user may see.
     bool HasPictures() const;
+    /// Each tab is named after its field.
+    TabStrip& Tabs() const { return *tbsPictures; }
     void ShowRecord();
     void Clear();
     /// Writes the current record's picture to a temporary file and returns its path, or an empty

@@ -133,6 +133,8 @@ void SubTablesPane::Private::AddTab(const SubTableDefinition& definition, const 
     connect(page, &SubTablePage::PlaceChanged, tbsSub, [this] { NameTabs(); });
     connect(page, &SubTablePage::RecordsChanged, pane, &SubTablesPane::RecordsChanged);
     connect(page, &SubTablePage::WindowWanted, pane, &SubTablesPane::WindowWanted);
+    connect(&page->Grid(), &QWidget::customContextMenuRequested, pane,
+            [this, page](QPoint point) { Q_EMIT pane->MenuWanted(page->Grid(), point); });
 }
 
 StripTab& SubTablesPane::Private::TabOf(const SubTablePage& page) const {

@@ -68,6 +68,8 @@ Q_SIGNALS:
     void RecordsChanged();
     /// The user asks for the `GridWindow` with this key on one of the grids.
     void WindowWanted(const QString& key, GridControl& grid);
+    /// Passes on the `customContextMenuRequested` of a sub-table's grid.
+    void MenuWanted(GridControl& grid, QPoint point);
 
 private:
     struct Private;

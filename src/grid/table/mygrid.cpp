@@ -5,6 +5,7 @@
 #include "grid/columns/columnstate.h"
 #include "grid/gridwindow.h"
 #include "grid/table/commands/gridcommands.h"
+#include "grid/table/menus/gridmenus.h"
 #include "grid/table/mygridparts.h"
 #include "grid/toolbar/gridtoolbar.h"
 #include "ui/controls/toolbar.h"
@@ -72,6 +73,7 @@ MyGrid::MyGrid(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*
     SetChooseMode(false);
     SetEnable(false);
 
+    ConnectGridMenus(*this);
     connect(d->tbrMain, &QToolBar::actionTriggered, this,
             [this](QAction* button) { RunToolbarButton(*this, *button); });
     connect(d->tbrChoose, &QToolBar::actionTriggered, this, &MyGrid::Choose);

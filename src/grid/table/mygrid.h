@@ -12,6 +12,7 @@
 
 class FilterBar;
 class GridControl;
+class PicturesPane;
 class QToolBar;
 class SubTablesPane;
 class TreePane;
@@ -118,6 +119,8 @@ public:
     /// Returns false while a typed query shows rows that are not records of this table. Those have
     /// no key and no sub-tables, and can't be chosen from a pick list.
     bool ShowsOwnRecords() const;
+    /// Returns false while a typed query shows other columns than the table's.
+    bool ShowsOwnColumns() const;
     /// Returns true while a typed query shows rows that the user may only look at.
     bool IsReadOnlyQuery() const;
     /// Returns the key of the current record, or 0 without one.
@@ -202,6 +205,7 @@ public:
     void SetRightPanelFields(const QString& fields);
     int RightPanelWidth() const;
     void SetRightPanelWidth(int width);
+    PicturesPane& Pictures() const;
     int PicturesTabWidth() const;
     void SetPicturesTabWidth(int width);
     /// Writes a picture of the current record to a temporary file and returns its path.

@@ -9,6 +9,10 @@ using namespace Qt::StringLiterals;
 
 // The columns as texts, for dialogs and exports, and the sort.
 
+bool MyGrid::ShowsOwnColumns() const {
+    return d->HasOwnColumns();
+}
+
 QString MyGrid::GetColumnsFullString(const ColumnsText& wanted) {
     if (IsClosed())
         OpenGrid();

@@ -245,6 +245,10 @@ void MyGrid::SetRightPanelWidth(int width) {
 
 // Pictures.
 
+PicturesPane& MyGrid::Pictures() const {
+    return *d->pictures;
+}
+
 int MyGrid::PicturesTabWidth() const {
     return d->state.picturesWidth;
 }

@@ -292,20 +292,28 @@ QString BuildToolbarFullString(const QToolBar& toolbar) {
 
 // Who may press what.
 
+QString CommandKeyOf(const QString& key) {
+    static const QHash<QString, QString> otherNames{{u"DeleteAllRecords"_s, u"DeleteAll"_s},
+                                                    {u"GenerateWordDoc"_s, u"NewWordDoc"_s},
+                                                    {u"GenerateExcelDoc"_s, u"NewExcelDoc"_s}};
+    return otherNames.value(key, key);
+}
+
 bool IsButtonSwitchedOn(const QAction& button) {
     return GetTagValue(&button, u"Enabled"_s) != u"0";
 }
 
 bool ChangesRecords(const QString& key) {
     static const QStringList keys{u"Add"_s, u"Edit"_s, u"Duplicate"_s, u"Delete"_s, u"DeleteAll"_s};
-    return keys.contains(key);
+    return keys.contains(CommandKeyOf(key));
 }
 
 bool IsButtonClosedToRole(const QString& key, bool hasOwnToolbar) {
     static const QStringList closedToUsers{u"DeleteAll"_s, u"ShowSQL"_s, u"FieldAdd"_s,
                                            u"FieldDelete"_s};
     if (IsGuest())
-        return closedToUsers.contains(key) || ChangesRecords(key) || key == u"SetFields";
+        return closedToUsers.contains(CommandKeyOf(key)) || ChangesRecords(key) ||
+               key == u"SetFields";
     return !hasOwnToolbar && CDb::Instance().UserRole() == CDb::userRole &&
-           closedToUsers.contains(key);
+           closedToUsers.contains(CommandKeyOf(key));
 }

@@ -49,6 +49,9 @@ bool SaveToolbarString(int userId, const QString& table, const QString& text, in
 /// button.
 QString GetToolbarButtonEnabled(const QString& text, const QString& key);
 
+/// Returns the key of the built-in button that `key` is another name for, or else `key` itself.
+QString CommandKeyOf(const QString& key);
+
 // Who may press what.
 
 /// Returns false for a button that the stored toolbar has switched off.

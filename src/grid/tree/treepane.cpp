@@ -62,6 +62,13 @@ TreePane::TreePane(const OpenTable& table, GridControl& rows, QWidget* parent)
     connect(trvMain, &QTreeWidget::itemExpanded, this,
             [this](QTreeWidgetItem* node) { Fill(static_cast<TreeNode&>(*node)); });
     connect(trvMain, &TreeBox::Picked, this, &TreePane::BranchPicked);
+    setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(trvMain, &QWidget::customContextMenuRequested, this, [this](QPoint point) {
+        // The press has selected the node, and the menu may swallow the release that picks it.
+        if (trvMain->NodeAt(point))
+            Q_EMIT BranchPicked();
+        Q_EMIT customContextMenuRequested(trvMain->viewport()->mapTo(this, point));
+    });
     UpdateCaption();
 }
 

@@ -99,6 +99,5 @@ void GridFooter::mouseMoveEvent(QMouseEvent* event) {
 }
 
 void GridFooter::mouseReleaseEvent(QMouseEvent* event) {
-    m_parts.frame.TellMouse(*this, event->position().toPoint(), &GridEvents::MouseUp,
-                            event->button());
+    m_parts.frame.TellMouseUp(*this, event->position().toPoint(), event->button());
 }

@@ -126,6 +126,14 @@ void GridFrame::TellMouse(const QWidget& part, QPoint point, MouseEvent event,
     m_parts.Tell([&](GridEvents& events) { (events.*event)(m_parts.grid, button, place); });
 }
 
+void GridFrame::TellMouseUp(const QWidget& part, QPoint point, Qt::MouseButton button) {
+    const QPointer<GridControl> grid(&m_parts.grid);
+    const QPoint place = part.mapTo(grid, point);
+    TellMouse(part, point, &GridEvents::MouseUp, button);
+    if (grid && button == Qt::RightButton)
+        Q_EMIT grid->customContextMenuRequested(place);
+}
+
 void GridFrame::TellMouseMove(const QWidget& part, QPoint point) {
     const QPoint place = part.mapTo(&m_parts.grid, point);
     m_parts.tips.Follow(place);

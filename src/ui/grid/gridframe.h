@@ -33,6 +33,8 @@ public:
     /// A mouse event of a part of the grid, with the point in twips of the grid.
     using MouseEvent = void (GridEvents::*)(GridControl&, Qt::MouseButton, QPoint);
     void TellMouse(const QWidget& part, QPoint point, MouseEvent event, Qt::MouseButton button);
+    /// After the right button the grid emits `customContextMenuRequested`, in its own pixels.
+    void TellMouseUp(const QWidget& part, QPoint point, Qt::MouseButton button);
     void TellMouseMove(const QWidget& part, QPoint point);
 
 private:

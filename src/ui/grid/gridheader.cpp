@@ -139,7 +139,7 @@ void GridHeader::mouseReleaseEvent(QMouseEvent* event) {
         m_parts.drag.Drop();
     else if (pressed && ColumnAt(point.x()) == pressed && viewport()->rect().contains(point))
         m_parts.Tell([&](GridEvents& events) { events.HeadClick(*pressed); });
-    m_parts.frame.TellMouse(*viewport(), point, &GridEvents::MouseUp, event->button());
+    m_parts.frame.TellMouseUp(*viewport(), point, event->button());
 }
 
 bool GridHeader::viewportEvent(QEvent* event) {

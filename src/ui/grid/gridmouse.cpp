@@ -42,7 +42,7 @@ void GridMouse::Release(QMouseEvent& event) {
     if (event.button() == Qt::LeftButton && m_cell.column && CellAt(point) == m_cell)
         Click(point);
     m_cell = {};
-    m_parts.frame.TellMouse(*m_parts.view.viewport(), point, &GridEvents::MouseUp, event.button());
+    m_parts.frame.TellMouseUp(*m_parts.view.viewport(), point, event.button());
 }
 
 void GridMouse::Click(QPoint point) {

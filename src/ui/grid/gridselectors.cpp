@@ -111,8 +111,7 @@ void GridSelectors::mouseReleaseEvent(QMouseEvent* event) {
         if (cancel)
             m_parts.grid.SetRowHeight(m_heightBefore);
     }
-    m_parts.frame.TellMouse(*viewport(), event->position().toPoint(), &GridEvents::MouseUp,
-                            event->button());
+    m_parts.frame.TellMouseUp(*viewport(), event->position().toPoint(), event->button());
 }
 
 bool GridSelectors::viewportEvent(QEvent* event) {

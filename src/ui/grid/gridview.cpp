@@ -167,7 +167,8 @@ void GridView::contextMenuEvent(QContextMenuEvent* event) {
     // Menus open when the right button is let go; the menu key stands for it.
     if (event->reason() != QContextMenuEvent::Keyboard || !m_parts.cursor.Column())
         return;
+    ShowCurrentCell();
     const QPoint point = CellRect(m_parts.cursor.Line(), *m_parts.cursor.Column()).center();
     m_parts.frame.TellMouse(*viewport(), point, &GridEvents::MouseDown, Qt::RightButton);
-    m_parts.frame.TellMouse(*viewport(), point, &GridEvents::MouseUp, Qt::RightButton);
+    m_parts.frame.TellMouseUp(*viewport(), point, Qt::RightButton);
 }

@@ -15,7 +15,7 @@ struct PopupItem {
     QString id;
     /// Shown as it stands; "&" marks no hot letter.
     QString caption;
-    std::function<void()> run;
+    std::function<void()> run = {};
     bool enabled = true;
     /// With a value the item has a check mark.
     std::optional<bool> checked = {};

@@ -15,6 +15,8 @@ struct OneCommand : GridHost {
     OneCommand() { Install(this); }
     bool CanRunCommand(const QString& name) const override { return name == u"OpenFile"; }
     void RunCommand(const QString&, const QString&, MyGrid&) override {}
+    QList<TabGrid> TabGrids() const override { return {}; }
+    bool SelectTab(const MyGrid&) override { return false; }
 };
 
 struct StoredToolbar : Practice {

@@ -7,6 +7,7 @@
 #include "grid/table/commands/gridprinting.h"
 #include "grid/table/commands/rowcommands.h"
 #include "grid/table/mygrid.h"
+#include "grid/toolbar/gridtoolbar.h"
 #include "grid/tree/treepane.h"
 #include "ui/controls/value.h"
 #include "ui/grid/gridcontrol.h"
@@ -140,7 +141,8 @@ constexpr GridCommand gridCommands[] = {
 
 /// Nothing: the button is a user's own.
 const GridCommand* FindCommand(const QAction& button) {
-    const auto* found = std::ranges::find(gridCommands, button.objectName(), &GridCommand::key);
+    const auto* found =
+        std::ranges::find(gridCommands, CommandKeyOf(button.objectName()), &GridCommand::key);
     return found == std::end(gridCommands) ? nullptr : found;
 }
 
@@ -158,7 +160,7 @@ void RunUserButton(MyGrid& grid, const QAction& button) {
 }  // namespace
 
 bool CanRunToolbarButton(const QAction& button) {
-    const QString key = button.objectName();
+    const QString key = CommandKeyOf(button.objectName());
     if (const GridCommand* command = FindCommand(button))
         return command->run ? key != u"ShowSQL" || MayTypeQueries() : HasGridWindow(key);
     const QString command = GetTagValue(&button, u"Command"_s);
@@ -172,7 +174,7 @@ void RunToolbarButton(MyGrid& grid, QAction& button) {
         return;
     SetFocusSafe(grid.ChooseMode() ? grid.findChild<QWidget*>(u"txtQuickSearch"_s)
                                    : &grid.MainGrid());
-    const QString key = button.objectName();
+    const QString key = CommandKeyOf(button.objectName());
     if (!CanRunToolbarButton(button) || (key != u"Delete" && !grid.CommitPending())) {
         // The click has changed it already.
         if (button.isCheckable())

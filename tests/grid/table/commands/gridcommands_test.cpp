@@ -26,6 +26,8 @@ struct CommandLog : GridHost {
     void RunCommand(const QString& name, const QString& parameter, MyGrid&) override {
         run += name + u' ' + parameter;
     }
+    QList<TabGrid> TabGrids() const override { return {}; }
+    bool SelectTab(const MyGrid&) override { return false; }
 
     QStringList run;
 };
