@@ -154,7 +154,64 @@ TextRows ListEditor::Rows() const {
     return rows;
 }
 
+int ListEditor::RowOf(const QVariant& bookmark) const {
+    const Recordset& list = *m_grid->DataSource();
+    for (int row = 0; row < list.RecordCount(); ++row) {
+        if (list.BookmarkAt(row + 1) == bookmark)
+            return row;
+    }
+    return -1;
+}
+
+int ListEditor::CurrentRow() const {
+    return m_grid->GetAddState() == GridControl::NotAdding ? RowOf(m_grid->Bookmark()) : -1;
+}
+
+QList<int> ListEditor::ChosenRows() const {
+    QList<int> rows;
+    for (const QVariant& bookmark : m_grid->SelBookmarks())
+        rows += RowOf(bookmark);
+    if (rows.isEmpty())
+        rows += CurrentRow();
+    rows.removeAll(-1);
+    std::ranges::sort(rows);
+    return rows;
+}
+
+void ListEditor::ReplaceRows(const TextRows& rows, int currentRow) {
+    const int topRow = m_grid->Row() < 0 ? 0 : CurrentRow() - m_grid->Row();
+    const int column = m_grid->Col();
+    SetRows(rows);
+    if (rows.isEmpty())
+        return;
+    m_grid->Scroll(0, topRow);
+    const int row = std::clamp(currentRow, 0, int(rows.size()) - 1);
+    m_grid->SetBookmark(m_grid->DataSource()->BookmarkAt(row + 1));
+    m_grid->SetCol(column);
+}
+
+// Looks.
+
+void ListEditor::FetchCellStyle(GridColumn& column, const QVariant& bookmark, GridStyle& style) {
+    if (const int row = RowOf(bookmark); row >= 0)
+        Q_EMIT CellStyleWanted(column, row, style);
+}
+
+void ListEditor::FetchCellTips(GridColumn& column, int screenRow, QString& text, bool) {
+    if (const QString& tip = m_columns[column.ColIndex()].tip; screenRow < 0 && !tip.isEmpty())
+        text = tip;
+}
+
 // Typing.
+
+void ListEditor::SetCell(const QString& field, const QString& text) {
+    GridColumn& column = Column(field);
+    const QString problem = SeparatorProblem(m_columns[column.ColIndex()], text);
+    if (problem.isEmpty())
+        column.SetValue(text);
+    else
+        Warn(problem);
+}
 
 void ListEditor::NewRow(GridControl&) {
     for (const ListColumn& column : m_columns) {
@@ -169,6 +226,11 @@ void ListEditor::BeforeColUpdate(GridColumn& column, const QVariant&, bool& canc
     cancel = !problem.isEmpty();
     if (cancel)
         Warn(problem);
+}
+
+void ListEditor::AfterUpdate(GridControl&) {
+    Q_EMIT RowWritten();
+    Q_EMIT CurrentChanged();
 }
 
 /// The grid has its new height only after this event.

@@ -28,6 +28,8 @@ struct ListColumn {
     /// What a new row starts with.
     QString defaultValue = {};
     bool visible = true;
+    /// Shown while the pointer rests on the heading.
+    QString tip = {};
 };
 
 /// The editor of a list that a dialog stores as one text: rules, totals, menu items, constants. It
@@ -57,6 +59,18 @@ public:
     /// Leaves out rows in which nothing was entered.
     TextRows Rows() const;
 
+    // Rows count from 0.
+
+    /// Returns -1 when the list is empty or the cursor is on a new row.
+    int CurrentRow() const;
+    /// Returns the marked rows in ascending order, or the current row when none is marked.
+    QList<int> ChosenRows() const;
+    /// Like `SetRows`, but keeps the scroll position and the column, and goes to `currentRow`.
+    void ReplaceRows(const TextRows& rows, int currentRow);
+    /// Writes a text that was not typed, such as a chosen file's path, into the current row. A text
+    /// that could not be typed there is refused with the same message.
+    void SetCell(const QString& field, const QString& text);
+
     /// Asks for a file and writes the rows into it, under a line "[section]" when one is given.
     /// Returns false when nothing was written; a failure is shown.
     bool SaveGridToFile(const QString& fileName, const QString& section = {});
@@ -70,13 +84,18 @@ Q_SIGNALS:
     void CellOpening(GridColumn& column);
     /// The user has changed a cell of the current row.
     void CellChanged(GridColumn& column);
+    /// The changes of the current row have gone into the list, and `Rows` returns them.
+    void RowWritten();
     void CellButtonClicked(GridColumn& column);
     void RowHeightChanged();
+    /// A cell of a column with `FetchStyle` is about to be drawn.
+    void CellStyleWanted(GridColumn& column, int row, GridStyle& style);
 
 private:
     RowShape Shape() const;
     void SetUpColumns();
     bool IsUntouched(const TextRow& row) const;
+    int RowOf(const QVariant& bookmark) const;
     bool CanRun(Button button) const;
     void Run(Button button);
 
@@ -84,11 +103,13 @@ private:
     void BeforeColEdit(GridColumn& column, QChar, bool&) override { Q_EMIT CellOpening(column); }
     void BeforeColUpdate(GridColumn& column, const QVariant&, bool& cancel) override;
     void AfterColUpdate(GridColumn& column) override { Q_EMIT CellChanged(column); }
-    void AfterUpdate(GridControl&) override { Q_EMIT CurrentChanged(); }
+    void AfterUpdate(GridControl&) override;
     void AfterDelete(GridControl&) override { Q_EMIT CurrentChanged(); }
     void RowColChange(GridControl&, const QVariant&, int) override { Q_EMIT CurrentChanged(); }
     void ButtonClick(GridColumn& column) override { Q_EMIT CellButtonClicked(column); }
     void RowResize(GridControl&, bool&) override;
+    void FetchCellStyle(GridColumn& column, const QVariant& bookmark, GridStyle& style) override;
+    void FetchCellTips(GridColumn& column, int screenRow, QString& text, bool) override;
     void PostEvent(GridControl&, int) override { Q_EMIT RowHeightChanged(); }
 
     const QList<ListColumn> m_columns;
