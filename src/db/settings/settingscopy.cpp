@@ -1,6 +1,7 @@
 #include "db/settings/settingscopy.h"
 
 #include "db/cdb.h"
+#include "db/currenterror.h"
 #include "db/users/rights.h"
 #include "sql/likewildcards.h"
 #include "util/text/quote.h"
@@ -27,4 +28,16 @@ void CopyUserSettings(int sourceUserId, const std::vector<int>& targetUserIds,
     }
     transaction.Commit();
     db.RefreshDictionary();
+}
+
+void ReplaceUserSetting(int sourceUserId, const std::vector<int>& targetUserIds,
+                        const QString& name) {
+    CDb& db = CDb::Instance();
+    Transaction transaction(db.Con());
+    for (const int target : targetUserIds) {
+        if (target != sourceUserId)
+            Require(db.DeleteDbSetting(QString::number(target) + u'.' + name));
+    }
+    CopyUserSettings(sourceUserId, targetUserIds, name);
+    transaction.Commit();
 }

@@ -10,3 +10,8 @@
 /// a user are among his settings.
 void CopyUserSettings(int sourceUserId, const std::vector<int>& targetUserIds,
                       const QString& nameStart = {});
+
+/// Copies one setting in the same way, but targets lose theirs when the source has none. `name`
+/// follows the user's key: "StatusBarPanels".
+void ReplaceUserSetting(int sourceUserId, const std::vector<int>& targetUserIds,
+                        const QString& name);

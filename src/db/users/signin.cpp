@@ -65,6 +65,13 @@ std::vector<Account> GetAccounts() {
     return accounts;
 }
 
+std::vector<Account> GetAllAccounts() {
+    std::vector<Account> accounts;
+    for (const StoredAccount& each : ReadAccounts(u"ORDER BY UserName"_s))
+        accounts.push_back({each.user.id, each.user.name});
+    return accounts;
+}
+
 int GetLastAccount() {
     const QString start = StartOfLine(CDb::Instance().DbName());
     for (const QString& line : LastUsers())

@@ -16,6 +16,8 @@ struct Account {
 };
 /// Those that may sign in, by name.
 std::vector<Account> GetAccounts();
+/// Returns the disabled accounts too.
+std::vector<Account> GetAllAccounts();
 /// Whom to propose: who signed in to this database last on this machine. 0 when that is not known.
 int GetLastAccount();
 
