@@ -28,10 +28,12 @@ frmMain::frmMain()
     sstMain->setTabText(0, u"Пациенты"_s);
     AddStatusPanels(*staMain);
     connect(sstMain, &MainTabs::Clicked, ShowTab);
-    connect(sstMain, &MainTabs::RightClicked, this, [this] { ShowTabsMenu(*sstMain); });
+    connect(sstMain, &MainTabs::RightClicked, this,
+            [this](QPoint globalPoint) { MakeTabsMenu(*sstMain).Show(*sstMain, globalPoint); });
     staMain->setContextMenuPolicy(Qt::CustomContextMenu);
-    connect(staMain, &QWidget::customContextMenuRequested, this,
-            [this] { ShowStatusBarMenu(*staMain); });
+    connect(staMain, &QWidget::customContextMenuRequested, this, [this](QPoint point) {
+        MakeStatusBarMenu(*staMain).Show(*staMain, staMain->mapToGlobal(point));
+    });
 }
 
 void frmMain::End() {

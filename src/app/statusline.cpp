@@ -2,6 +2,7 @@
 
 #include "app/frmmain.h"
 #include "app/program.h"
+#include "commands/statuspanels.h"
 #include "db/cdb.h"
 #include "ui/looks/icons.h"
 #include "ui/looks/twips.h"
@@ -102,8 +103,7 @@ void RefreshStatusBarPanels() {
     PanelOf(u"User").SetText(db.UserName());
     PanelOf(u"UserRole").SetText(isOpen ? db.UserRole() : QString());
     ShowDate();
-    const bool narrowScreen = ToTwips(MainWindow().screen()->size()).width() < 19200;
-    SetVisibilityFromText(*MainWindow().staMain, db.GetStatusBarPanels(0, narrowScreen));
+    SetVisibilityFromText(*MainWindow().staMain, GetStatusPanels(db.UserID()).ToText());
 }
 
 void ShowStatus(const QString& text, double seconds) {

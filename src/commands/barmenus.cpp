@@ -1,5 +1,9 @@
 #include "commands/barmenus.h"
 
+#include "commands/commandtable.h"
+#include "commands/editors/frmstatusbar.h"
+#include "commands/statuspanels.h"
+#include "db/allornothing.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/settings/visibletabs.h"
@@ -7,83 +11,79 @@
 #include "grid/table/mygrid.h"
 #include "ui/controls/maintabs.h"
 #include "ui/controls/statusbar.h"
-#include "ui/menus/menuarray.h"
-
-#include <QCursor>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Each bar keeps one menu, which is filled anew for each click.
-QMenu& EmptyMenuOf(QWidget& bar) {
-    const QString name = u"popStaPanels"_s;
-    auto* menu = bar.findChild<QMenu*>(name, Qt::FindDirectChildrenOnly);
-    if (!menu) {
-        menu = new QMenu(&bar);
-        menu->setObjectName(name);
-    }
-    ResetMenuArray(*menu);
-    return *menu;
+QString TableOf(const MainTabs& tabs, int tab) {
+    return tabs.widget(tab)->findChild<MyGrid*>()->DbTable();
 }
 
-QList<int> ShownTabs(const MainTabs& tabs) {
-    QList<int> shown;
-    for (int tab = 0; tab < tabs.count(); ++tab) {
-        if (tabs.isTabVisible(tab))
-            shown += tab;
+bool IsOnlyShownTab(const MainTabs& tabs, int tab) {
+    for (int other = 0; other < tabs.count(); ++other) {
+        if (tabs.isTabVisible(other) != (other == tab))
+            return false;
     }
-    return shown;
+    return true;
 }
 
-void ShowTab(MainTabs& tabs, int tab, bool show) {
-    tabs.setTabVisible(tab, show);
-    VisibleTabs visible{.mainShown = tabs.isTabVisible(0)};
-    for (const int shown : ShownTabs(tabs)) {
-        if (shown > 0)
-            visible.others += tabs.widget(shown)->findChild<MyGrid*>()->DbTable();
+void ToggleTab(MainTabs& tabs, int tab) {
+    // A row that can't be saved must stay in sight.
+    if (!tabs.widget(tab)->findChild<MyGrid*>()->CommitPending())
+        return;
+    const auto willShow = [&](int each) { return tabs.isTabVisible(each) != (each == tab); };
+    VisibleTabs visible{.mainShown = willShow(0)};
+    for (int other = 1; other < tabs.count(); ++other) {
+        if (willShow(other))
+            visible.others += TableOf(tabs, other);
     }
-    Require(SaveVisibleTabs(visible));
+    if (AllOrNothing(u"ToggleTab"_s, [&] { Require(SaveVisibleTabs(visible)); }))
+        tabs.setTabVisible(tab, willShow(tab));
 }
 
-void ShowPanel(const StatusBar& bar, StatusPanel& panel, bool show) {
-    panel.setVisible(show);
-    QStringList flags;
+void TogglePanel(const StatusBar& bar, const StatusPanel* panel) {
+    StatusPanelFlags flags;
     for (const StatusPanel* each : bar.Panels())
-        flags += each->isHidden() ? u"0"_s : u"1"_s;
-    CDb& db = CDb::Instance();
-    Require(
-        db.UpdateDbSetting(QString::number(db.UserID()) + u".StatusBarPanels"_s, flags.join(u' ')));
+        flags.shown += each->isHidden() == (each == panel);
+    if (AllOrNothing(u"TogglePanel"_s, [&] { StoreStatusPanels(CDb::Instance().UserID(), flags); }))
+        SetVisibilityFromText(bar, flags.ToText());
 }
 
 }  // namespace
 
-void ShowTabsMenu(MainTabs& tabs) {
+PopupMenu MakeTabsMenu(MainTabs& tabs) {
+    PopupMenu menu;
     if (!CDb::Instance().IsOpen())
-        return;
-    QMenu& menu = EmptyMenuOf(tabs);
-    const QList<int> shown = ShownTabs(tabs);
-    for (int tab = 0; tab < tabs.count(); ++tab) {
-        const bool isOnlyOne = shown == QList{tab};
-        const QAction* item = AddMenuArrayItem(menu, {.caption = tabs.tabText(tab),
-                                                      .checked = shown.contains(tab),
-                                                      .enabled = IsAdministrator() && !isOnlyOne});
-        QObject::connect(item, &QAction::toggled, &tabs,
-                         [&tabs, tab](bool show) { ShowTab(tabs, tab, show); });
-    }
-    menu.popup(QCursor::pos());
+        return menu;
+    for (int tab = 0; tab < tabs.count(); ++tab)
+        menu.Add({.id = TableOf(tabs, tab),
+                  .caption = tabs.tabText(tab),
+                  .run = [&tabs, tab] { ToggleTab(tabs, tab); },
+                  .enabled = IsAdministrator() && !IsOnlyShownTab(tabs, tab),
+                  .checked = tabs.isTabVisible(tab)});
+    menu.AddSeparator();
+    if (CanRunCommand(u"Settings"_s))
+        menu.Add({.id = u"TabsSetting"_s,
+                  .caption = u"Настройка вкладок..."_s,
+                  .run = [] { RunCommand(u"Settings"_s, {.parameter = u"VisibleTabs"_s}); },
+                  .enabled = IsAdministrator()});
+    return menu;
 }
 
-void ShowStatusBarMenu(StatusBar& bar) {
-    const bool canChange = CDb::Instance().IsOpen() && IsAdministrator();
-    QMenu& menu = EmptyMenuOf(bar);
-    for (StatusPanel* panel : bar.Panels()) {
-        const bool isStatus = panel == bar.Panels().first();
-        const QAction* item = AddMenuArrayItem(menu, {.caption = panel->whatsThis(),
-                                                      .checked = !panel->isHidden(),
-                                                      .enabled = canChange && !isStatus});
-        QObject::connect(item, &QAction::toggled, panel,
-                         [&bar, panel](bool show) { ShowPanel(bar, *panel, show); });
-    }
-    menu.popup(QCursor::pos());
+PopupMenu MakeStatusBarMenu(StatusBar& bar) {
+    const bool mayChange = CDb::Instance().IsOpen() && IsAdministrator();
+    PopupMenu menu;
+    for (const StatusPanel* panel : bar.Panels())
+        menu.Add({.id = panel->objectName(),
+                  .caption = panel->whatsThis(),
+                  .run = [&bar, panel] { TogglePanel(bar, panel); },
+                  .enabled = mayChange && panel != bar.Panels().first(),
+                  .checked = !panel->isHidden()});
+    menu.AddSeparator();
+    menu.Add({.id = u"StatusBarSetting"_s,
+              .caption = u"Настройка строки-статуса..."_s,
+              .run = [&bar] { frmStatusBar::FormOpen(bar); },
+              .enabled = mayChange});
+    return menu;
 }

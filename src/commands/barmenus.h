@@ -1,11 +1,14 @@
 #pragma once
 
+#include "ui/menus/popupmenu.h"
+
 class MainTabs;
 class StatusBar;
 
-// What a right click on a bar of the main window opens, at the mouse pointer.
+// The pop-up menus of the main window's bars. Only administrators can use their items.
 
-/// Which tabs the user sees.
-void ShowTabsMenu(MainTabs& tabs);
-/// Which panels he sees.
-void ShowStatusBarMenu(StatusBar& bar);
+/// Returns a check item for each tab, whose id is the tab's table, then "TabsSetting". The menu is
+/// empty without a database.
+PopupMenu MakeTabsMenu(MainTabs& tabs);
+/// Returns a check item for each panel, whose id is the panel's key, then "StatusBarSetting".
+PopupMenu MakeStatusBarMenu(StatusBar& bar);

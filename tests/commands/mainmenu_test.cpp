@@ -101,24 +101,22 @@ TEST_F(MainMenuTest, TabsAndPanelsAreSwitchedByMenus) {
         auto* grid = new MyGrid(tabs.widget(tab));
         grid->SetDbTable(tab ? u"tblVisits"_s : u"qdfMain"_s);
     }
-    const auto menu = [] { return qobject_cast<QMenu*>(QApplication::activePopupWidget()); };
-    ShowTabsMenu(tabs);
-    ASSERT_TRUE(menu());
-    EXPECT_EQ(::Shown(*menu()), u"[x]Пациенты [x]Визиты"_s);
-    menu()->actions().first()->trigger();
+    EXPECT_TRUE(MakeTabsMenu(tabs).Run(u"qdfMain"_s));
     EXPECT_FALSE(tabs.isTabVisible(0));
     EXPECT_EQ(Stored(u"1.VisibleTabs"_s), u"qdfMain|0~tblVisits|1"_s);
-    menu()->close();
-    ShowTabsMenu(tabs);
-    EXPECT_EQ(::Shown(*menu()), u"[ ]Пациенты ([x]Визиты)"_s) << "the last one stays";
-    menu()->close();
+    EXPECT_EQ(MakeTabsMenu(tabs).Find(u"qdfMain"_s)->checked, false);
+    EXPECT_FALSE(MakeTabsMenu(tabs).Run(u"tblVisits"_s)) << "the last one stays";
 
     StatusBar bar;
     bar.AddPanel(u"Main"_s, u"Статус"_s);
     bar.AddPanel(u"User"_s, u"Пользователь"_s);
-    ShowStatusBarMenu(bar);
-    EXPECT_EQ(::Shown(*menu()), u"([x]Статус) [x]Пользователь"_s);
-    menu()->actions().last()->trigger();
+    EXPECT_FALSE(MakeStatusBarMenu(bar).Run(u"Main"_s));
+    EXPECT_TRUE(MakeStatusBarMenu(bar).Run(u"User"_s));
     EXPECT_EQ(Stored(u"1.StatusBarPanels"_s), u"1 0"_s);
-    menu()->close();
+
+    db.SetUser({.id = 7, .role = CDb::userRole.toString()});
+    for (const PopupMenu& menu : {MakeTabsMenu(tabs), MakeStatusBarMenu(bar)}) {
+        for (const PopupItem& item : menu.Items())
+            EXPECT_FALSE(!item.id.isEmpty() && item.enabled) << item.id.toStdString();
+    }
 }

@@ -12,7 +12,8 @@ MainTabs::MainTabs(QWidget* parent) : QTabWidget(parent) {
     setElideMode(Qt::ElideNone);
     setDocumentMode(true);
     tabBar()->setContextMenuPolicy(Qt::CustomContextMenu);
-    connect(tabBar(), &QWidget::customContextMenuRequested, this, &MainTabs::RightClicked);
+    connect(tabBar(), &QWidget::customContextMenuRequested, this,
+            [this](QPoint point) { Q_EMIT RightClicked(tabBar()->mapToGlobal(point)); });
     connect(this, &QTabWidget::currentChanged, this, [this] {
         if (!m_filling && currentIndex() >= 0)
             Q_EMIT Clicked();

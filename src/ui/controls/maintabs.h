@@ -20,7 +20,7 @@ public:
 Q_SIGNALS:
     /// Another tab is the current one, by the user or by code.
     void Clicked();
-    void RightClicked();
+    void RightClicked(QPoint globalPoint);
 
 private:
     int NextShown(int index) const;
