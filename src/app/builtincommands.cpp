@@ -5,6 +5,7 @@
 #include "app/frmmain.h"
 #include "app/tabs.h"
 #include "commands/duplicates.h"
+#include "commands/editors/frmmenu.h"
 #include "commands/globalconstants.h"
 #include "commands/storedreports.h"
 #include "db/schema/deletion.h"
@@ -46,38 +47,41 @@ void OpenFile(const CommandCall& call) {
 
 QList<Command> BuiltInCommands() {
     using Call = const CommandCall&;
+    using enum UsableBy;
     return {
         {u"NewDb"_s},
         {u"OpenDb"_s, [](Call) { CDb::Instance().ConnectToDb({.showDialog = true}); }},
-        {u"ClearDb"_s},
+        {u"ClearDb"_s, {}, Administrators},
         {u"BackupDb"_s, [](Call) { DoBackup({.showDialog = true}); }},
-        {u"RestoreDb"_s, [](Call) { RestoreBackup(); }},
-        {u"CompactDb"_s, [](Call) { CompactDb({.confirm = true, .tellSuccess = true}); }},
+        {u"RestoreDb"_s, [](Call) { RestoreBackup(); }, Administrators},
+        {u"CompactDb"_s, [](Call) { CompactDb({.confirm = true, .tellSuccess = true}); },
+         AllButGuests},
         {u"Import"_s},
-        {u"CreateReplica"_s},
-        {u"Synchronize"_s},
+        {u"CreateReplica"_s, {}, AllButGuests},
+        {u"Synchronize"_s, {}, AllButGuests},
         {u"NewProgramExample"_s,
          [](Call) { StartProgram(QCoreApplication::applicationFilePath()); }},
         {u"ChangeUser"_s, [](Call) { ChangeUser(); }},
         {u"EndApp"_s, [](Call) { MainWindow().Unload(); }},
 
         {u"OpenTable"_s, [](Call call) { OpenTableWindow({.dbTable = call.parameter}); }},
-        {u"AddTable"_s},
-        {u"DeleteTable"_s, [](Call) { DeleteTableCommand(); }},
+        {u"AddTable"_s, {}, AllButGuests},
+        {u"DeleteTable"_s, [](Call) { DeleteTableCommand(); }, Administrators},
         {u"OpenReport"_s},
-        {u"AddReport"_s},
-        {u"DeleteReport"_s, [](Call) { DeleteStoredReports(); }},
+        {u"AddReport"_s, {}, AllButGuests},
+        {u"DeleteReport"_s, [](Call) { DeleteStoredReports(); }, AllButGuests},
 
         {u"Mailing"_s},
         {u"FindDuplicates"_s},
-        {u"DeDuplicate"_s, [](Call call) { DeleteDuplicateAds(call.caption); }},
+        {u"DeDuplicate"_s, [](Call call) { DeleteDuplicateAds(call.caption); }, Administrators},
         {u"OpenScanPath"_s},
         {u"BulkUpdate"_s},
         {u"RemindRools"_s},
-        {u"SetMenu"_s},
+        {u"SetMenu"_s, [](Call) { frmMenu::FormOpen(*MainWindow().mnuMain); }, Administrators},
         {u"OpenDocumentsFolder"_s, [](Call) { OpenDocumentsFolder(); }},
         {u"OpenTemplatesFolder"_s},
-        {u"ShowGlobalConstants"_s, [](Call) { ShowGlobalConstants(&MainWindow()); }},
+        {u"ShowGlobalConstants"_s, [](Call) { ShowGlobalConstants(&MainWindow()); },
+         Administrators},
         {u"Settings"_s},
 
         {u"OpenHelp"_s, [](Call) { OpenAddress(ProductSite); }},

@@ -53,7 +53,8 @@ void LoadItem(QMenu& menu, const MenuItemRecord& record) {
     const bool isNeeded = !record.Runs(u"ChangeUser"_s) || CDb::Instance().Multiuser();
     if (!record.visible || !isOffered || !isNeeded)
         return;
-    QAction* item = AddMenuArrayItem(menu, {.caption = record.caption, .enabled = record.enabled});
+    QAction* item = AddMenuArrayItem(
+        menu, {.caption = record.caption, .enabled = record.enabled && MayRunCommand(command)});
     if (!item || item->isSeparator())
         return;
     SetTagValue(item, u"Command"_s, command);

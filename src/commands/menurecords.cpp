@@ -23,6 +23,10 @@ QString MenuItemRecord::ToText() const {
         .join(u'|');
 }
 
+QString MenuItemRecord::Title() const {
+    return name.section(u"Items"_s, 0, 0);
+}
+
 bool MenuItemRecord::IsItemOf(const QString& title) const {
     return name.startsWith(title + u"Items"_s);
 }

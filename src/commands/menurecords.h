@@ -19,6 +19,10 @@ struct MenuItemRecord {
     QString ToText() const;
     bool operator==(const MenuItemRecord&) const = default;
 
+    /// Returns the name of the menu to which the row belongs: "mnuFile".
+    QString Title() const;
+    bool IsTitle() const { return name == Title(); }
+    bool IsSeparator() const { return caption == u"-"; }
     bool IsItemOf(const QString& title) const;
     bool Runs(const QString& wanted) const {
         return command.compare(wanted, Qt::CaseInsensitive) == 0;

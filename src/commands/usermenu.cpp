@@ -1,14 +1,16 @@
 #include "commands/usermenu.h"
 
+#include "commands/commandtable.h"
 #include "commands/listedobjects.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
+#include "db/settings/rereading.h"
+#include "db/settings/settingscopy.h"
+#include "db/users/rights.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
-
-enum class UsableBy { Everyone, Administrators, AllButGuests };
 
 struct DefaultItem {
     QStringView menu;
@@ -65,17 +67,6 @@ const QStringList administratorCommands{
     u"DeDuplicate"_s,   u"BulkUpdate"_s,  u"RemindRools"_s,
     u"OpenScanPath"_s,  u"SetMenu"_s,     u"ShowGlobalConstants"_s};
 
-bool IsUsable(UsableBy usableBy, const QString& role) {
-    switch (usableBy) {
-        case UsableBy::Administrators:
-            return role == CDb::administratorRole;
-        case UsableBy::AllButGuests:
-            return role != CDb::guestRole;
-        default:
-            return true;
-    }
-}
-
 /// Administrators put what they like there.
 void AddUserMenu(MenuRecords& menu, const QString& title) {
     menu.last().visible = menu.last().enabled = false;
@@ -123,6 +114,10 @@ MenuRecords GetDefaultMenu(const QString& role) {
     return menu;
 }
 
+MenuRecords GetDefaultMenuOf(int userId) {
+    return GetDefaultMenu(RoleOf(userId));
+}
+
 MenuRecords GetUserMenu(int userId) {
     CDb& db = CDb::Instance();
     const int id = userId ? userId : db.UserID();
@@ -146,4 +141,21 @@ MenuRecords GetUserMenu(int userId) {
 bool UpdateMenu(const MenuRecords& menu, int userId) {
     CDb& db = CDb::Instance();
     return db.UpdateDbSetting(SettingOf(userId ? userId : db.UserID()), MenuToText(menu));
+}
+
+void StoreUserMenu(int userId, const MenuRecords& menu) {
+    if (!IsAdministrator())
+        throw DbError::ChangeDenied();
+    CDb::Instance().RefreshDictionary();
+    Require(UpdateMenu(menu, userId));
+}
+
+void CopyUserMenu(int sourceUserId, const std::vector<int>& targetUserIds) {
+    CDb& db = CDb::Instance();
+    Transaction transaction(db.Con());
+    RereadSettings();
+    // A source who follows the administrator's or the default menu has no setting to copy yet.
+    StoreUserMenu(sourceUserId, GetUserMenu(sourceUserId));
+    CopyUserSettings(sourceUserId, targetUserIds, u"Menu"_s);
+    transaction.Commit();
 }
