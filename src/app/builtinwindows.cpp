@@ -1,5 +1,6 @@
 #include "app/builtinwindows.h"
 
+#include "commands/editors/toolbarwindows.h"
 #include "commands/settingscopies.h"
 #include "record/find/frmfind.h"
 #include "record/form/frmdetails.h"
@@ -8,5 +9,6 @@ QList<GridWindow> BuiltInGridWindows() {
     QList<GridWindow> windows = RecordFormWindows();
     windows += {QStringLiteral("Find"), frmFind::FormOpen};
     windows += CopyUserSettingsWindow();
+    windows += ToolbarWindows();
     return windows;
 }

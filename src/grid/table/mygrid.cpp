@@ -5,6 +5,7 @@
 #include "grid/columns/columnstate.h"
 #include "grid/gridwindow.h"
 #include "grid/table/commands/gridcommands.h"
+#include "grid/table/commands/toolbarmenu.h"
 #include "grid/table/menus/gridmenus.h"
 #include "grid/table/mygridparts.h"
 #include "grid/toolbar/gridtoolbar.h"
@@ -76,6 +77,10 @@ MyGrid::MyGrid(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*
     ConnectGridMenus(*this);
     connect(d->tbrMain, &QToolBar::actionTriggered, this,
             [this](QAction* button) { RunToolbarButton(*this, *button); });
+    d->tbrMain->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(d->tbrMain, &QWidget::customContextMenuRequested, this, [this](QPoint point) {
+        MakeToolbarMenu(*this).Show(*this, d->tbrMain->mapToGlobal(point));
+    });
     connect(d->tbrChoose, &QToolBar::actionTriggered, this, &MyGrid::Choose);
     connect(d->txtQuickSearch, &QLineEdit::returnPressed, this, &MyGrid::Choose);
     connect(d->txtQuickSearch, &QLineEdit::textEdited, this, [this](const QString& text) {

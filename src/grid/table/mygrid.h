@@ -166,7 +166,8 @@ public:
     QString ConditionalVisibility() const;
     void SetConditionalVisibility(const QString& rules);
     QString ToolbarFullString() const;
-    void SetToolbarFullString(const QString& text);
+    /// Applies the toolbar that is stored for the signed-in user now. Does nothing while closed.
+    void RebuildToolbar();
     int HeadLines() const;
     void SetHeadLines(int lines);
     int GridRowHeight() const;

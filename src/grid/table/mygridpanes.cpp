@@ -359,10 +359,6 @@ QString MyGrid::ToolbarFullString() const {
     return d->toolbarText;
 }
 
-void MyGrid::SetToolbarFullString(const QString& text) {
-    d->toolbarText = text;
-}
-
 int MyGrid::HeadLines() const {
     return d->grdMain->HeadLines();
 }

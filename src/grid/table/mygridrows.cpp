@@ -276,6 +276,17 @@ void MyGrid::SetAllowAddNewAndUpdatable() {
         SetTableTypeCaption(u"(результат запроса, только просмотр)"_s);
 }
 
+void MyGrid::RebuildToolbar() {
+    if (IsClosed())
+        return;
+    d->toolbarText = BuildToolbar(*d->tbrMain, d->table.identity.name, CanRunToolbarButton);
+    SetAllowAddNewAndUpdatable();
+    d->EnableRecordButtons();
+    if (d->grdMain->Col() >= 0)
+        d->NameFieldButtons();
+    Resize();
+}
+
 // The mouse, and what the user changes by it.
 
 void MyGrid::Private::GroupColMove(GridControl&) {

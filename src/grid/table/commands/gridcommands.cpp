@@ -159,6 +159,11 @@ void RunUserButton(MyGrid& grid, const QAction& button) {
 
 }  // namespace
 
+bool LacksGridWindow(const QString& key) {
+    const auto* command = std::ranges::find(gridCommands, key, &GridCommand::key);
+    return command != std::end(gridCommands) && !command->run && !HasGridWindow(key);
+}
+
 bool CanRunToolbarButton(const QAction& button) {
     const QString key = CommandKeyOf(button.objectName());
     if (const GridCommand* command = FindCommand(button))

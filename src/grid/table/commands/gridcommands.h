@@ -18,6 +18,8 @@ void PressToolbarButton(MyGrid& grid, const QString& key);
 /// Returns whether the button's command exists and is available to the user. Other buttons are
 /// hidden.
 bool CanRunToolbarButton(const QAction& button);
+/// Returns whether the key is that of a built-in button whose window is not installed.
+bool LacksGridWindow(const QString& key);
 
 /// Handles F5, F11, Ctrl+F and the hot keys of buttons. Returns true when the key must not reach
 /// the focused control.
