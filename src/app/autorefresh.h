@@ -2,8 +2,8 @@
 
 #include <QTimer>
 
-/// Reloads the table that the user looks at, every so many seconds, as a setting of the database
-/// says. Never while he types, and never while the program works.
+/// Reloads the visible table at the interval set in the database. It waits while the user is typing
+/// or the program is busy.
 class AutoRefresh {
 public:
     AutoRefresh();

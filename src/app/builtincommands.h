@@ -2,5 +2,5 @@
 
 #include "commands/commandtable.h"
 
-/// All that menus and toolbars can name.
+/// Returns all commands that menus and toolbars can run.
 QList<Command> BuiltInCommands();

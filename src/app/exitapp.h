@@ -1,15 +1,15 @@
 #pragma once
 
-/// The one way in which the program ends, once. It comes back at once with all as it was: windows,
-/// tables and the connection close when the handlers that are running have returned.
+/// Ends the program; further calls do nothing. It returns at once, and the windows, tables and
+/// connection close after the running event handlers have returned.
 ///
-/// `maintenance`: the database is compacted and backed up as its settings say, which may ask the
-/// user.
+/// With `maintenance`, the database is compacted and backed up as its settings say, which may ask
+/// the user.
 void ExitApp(bool maintenance);
 
-/// Ctrl+C, a signal to terminate and the end of the desktop session end the program properly from
-/// now on: without questions and maintenance, open boxes cancelled.
+/// Makes Ctrl+C, a termination signal and the end of the desktop session shut the program down
+/// cleanly: open message boxes are cancelled, and there are no questions and no maintenance.
 void ExitOnRequestOfSystem();
 
-/// What is left to close when the event loop ended by other means.
+/// Closes whatever is still open when the event loop has ended without `ExitApp`.
 void FinishExit();

@@ -2,7 +2,7 @@
 
 #include "ui/windows/appwindow.h"
 
-/// "О программе".
+/// The window "О программе".
 class frmAbout : public AppWindow {
     Q_OBJECT
 

@@ -8,12 +8,13 @@
 
 #include <optional>
 
-/// Lets a user of the open database in.
+/// The sign-in window of the open database.
 class frmLogin : public AppWindow {
     Q_OBJECT
 
 public:
-    /// Signs nobody in: whoever asks does. Nothing when the user cancelled.
+    /// Returns the user whose password was accepted, or no value on Cancel. The caller signs that
+    /// user in.
     static std::optional<CDb::User> Ask();
 
 private:

@@ -5,7 +5,8 @@
 #include "ui/controls/statusbar.h"
 #include "ui/windows/appwindow.h"
 
-/// The main window: menu, main tables on tabs, status bar. One for the run.
+/// The main window, with the menu, the main tables on tabs and the status bar. There is one
+/// instance.
 class frmMain : public AppWindow {
     Q_OBJECT
 
@@ -16,7 +17,7 @@ public:
     MainTabs* const sstMain;
     StatusBar* const staMain;
 
-    /// Goes for good: its close box only asks the program to end.
+    /// Really closes the window. Its close box only asks the program to end.
     void End();
 
 protected:

@@ -4,12 +4,12 @@
 
 #include <QListWidget>
 
-/// Which of the databases that this machine knows is opened when the program starts.
+/// The start-up dialog that chooses among the databases known on this machine.
 class frmSelectDb : public AppWindow {
     Q_OBJECT
 
 public:
-    /// Empty when the user cancelled.
+    /// Returns the chosen database, or an empty text when the user cancels.
     static QString Ask();
 
 private:

@@ -4,7 +4,7 @@
 
 #include <QLabel>
 
-/// Tells who is starting, and what is being done.
+/// The splash window, which shows the program's name and the current start-up step.
 class frmSplash : public AppWindow {
     Q_OBJECT
 
@@ -17,5 +17,5 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 };
 
-/// Comes back when it is seen.
+/// Shows the text and returns once it has been painted.
 void ShowSplashStep(const QString& text);

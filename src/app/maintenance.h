@@ -1,6 +1,6 @@
 #pragma once
 
-/// Closes the open database for the end of the program. `maintenance`: it is compacted when that is
-/// due and backed up when the settings want it. What fails is told or passed over, and the rest is
-/// done.
+/// Closes the open database when the program ends. With `maintenance`, it is compacted if that is
+/// due and backed up if the settings ask for it. A failed step is reported or skipped, and the
+/// others still run.
 void CloseDatabase(bool maintenance);

@@ -2,9 +2,9 @@
 
 #include <QString>
 
-// What the splash and "О программе" say of the program.
+// The texts about the program that the splash window and "О программе" show.
 
 QString ProductDescShort();
 QString ProductDescFull();
-/// With the years up to this one.
+/// Returns the copyright line, whose range of years ends with the current one.
 QString ProductCopyright();

@@ -2,14 +2,14 @@
 
 #include <QString>
 
-/// What the program is doing as a whole. One for the run.
+/// The state of the program as a whole. There is one instance.
 struct Program {
     enum class Phase { Starting, Running, Ending, Ended };
 
     Phase phase = Phase::Starting;
-    /// Main tabs are being made or closed: a change of the current one loads nothing.
+    /// Set while main tabs are created or closed, so that switching tabs loads nothing.
     bool changingTabs = false;
-    /// The INI file that it was started with; empty without one.
+    /// The INI file that the program was started with, or an empty text.
     QString profilePath;
 
     static Program& Instance();

@@ -4,7 +4,7 @@
 #include "db/openingscreen.h"
 #include "ui/boxes/boxmessages.h"
 
-/// What the rooms below tell, ask and want done, in the windows of this program.
+/// Shows the messages and questions of the lower libraries in this program's windows.
 
 class ProgramMessages : public BoxMessages {
 public:

@@ -1,4 +1,5 @@
 #pragma once
 
-/// From the splash to the main window with its tabs. Runs once, inside the event loop.
+/// Runs the start-up, from the splash window to the main window with its tabs. Call it once, inside
+/// the event loop.
 void StartApp();

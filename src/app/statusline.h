@@ -4,21 +4,22 @@
 
 #include <QString>
 
-// The status bar of the main window. Its first panel tells what the program does; "Готово" marks it
-// idle, and others rely on that.
+// The status bar of the main window. Its first panel shows what the program is doing; other code
+// relies on "Готово" to mean that it is idle.
 
 void AddStatusPanels(StatusBar& bar);
-/// What the panels say of the open database and its user, and which of them he sees.
+/// Fills the panels that describe the database and the user, and shows those that the user has
+/// chosen.
 void RefreshStatusBarPanels();
 
-/// Comes back when the text has stood for the seconds; events run meanwhile. A text that ends with
-/// "..." is work in progress and shows the hourglass until "Готово". "Останавливаем..." stays until
-/// a text that begins with "Остановлено", whatever else is told meanwhile.
+/// Shows the text and returns after `seconds`, processing events meanwhile. A text ending in "..."
+/// means work in progress and shows the hourglass until "Готово". "Останавливаем..." is replaced
+/// only by a text that begins with "Остановлено".
 void ShowStatus(const QString& text, double seconds = 0);
-/// Comes back at once; the text gives way to "Готово" by itself.
+/// Shows the text and returns at once. After `seconds` it is replaced by "Готово".
 void ShowNotice(const QString& text, double seconds, bool blink = false);
-/// Without a tip the panel keeps the one it has.
+/// An empty `tip` keeps the panel's present one.
 void SetStatusPanel(const QString& key, const QString& text, const QString& tip = {});
 void ShowStatusPanel(const QString& key, bool show);
-/// The program does nothing and shows nothing that should be read.
+/// Returns whether the program is doing nothing and the status bar shows no message.
 bool IsIdle();

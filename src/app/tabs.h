@@ -8,48 +8,50 @@ class MyGrid;
 class RecordView;
 
 // The main tabs: one table each, in the order of the signed-in user's `VisibleTabs`. A table is
-// read when its tab is looked at for the first time.
+// read when its tab is first shown.
 
 void AddTab(MainTabs& tabs, const QString& table);
-/// Brings the tabs to what the user's setting says now. Those that stay keep their tables as they
-/// are.
+/// Adds and removes tabs to match the user's setting. Tabs that stay are not reloaded.
 void RefreshTabs();
-/// The number of a tab, be it hidden: by its caption, letter case counts least, else by its table.
-/// -1 when there is none.
+/// Returns the index of a tab, even a hidden one, or -1. It matches the caption, preferring the
+/// exact letter case, and then the table's name.
 int FindTab(const QString& captionOrTable);
-/// The signed-in user has a tab for the table, be it hidden.
+/// Returns whether the signed-in user has a tab for the table, even a hidden one.
 bool IsTabVisible(const QString& table);
-/// Stores the ticked captions as a user's tabs; 0 is the signed-in one. His tabs show or hide at
-/// once; for one that is still to be made the program offers to end. False when nothing was stored.
+/// Stores the ticked captions as a user's tabs (0 is the signed-in user) and returns whether they
+/// were stored. Existing tabs are shown or hidden at once; if a new tab is needed, the program
+/// offers to exit.
 bool SaveVisibleTabs(const ListBox& captions, int userId = 0);
-/// Whatever shows the table or its view lets go of it. Its tab goes, and with it those behind:
+/// Closes everything that shows the table or its view. Its tab and all tabs after it are removed;
 /// `RefreshTabs` brings them back.
 void CloseTable(const QString& table);
 /// Brings the table on the current tab up to date.
 void ShowTab();
-/// The next shown tab, after the last one the first.
+/// Selects the next visible tab, wrapping round after the last.
 void SelectNextMainTab();
 
-/// Nothing when there is no such tab.
+/// Returns null when there is no such tab.
 MyGrid* GetTabGrid(int tab);
-/// In the table window opened last, else on the current tab.
+/// Returns the grid of the table window opened last, else that of the current tab.
 MyGrid* GetCurrentGrid();
 
-/// Writes what is typed on the tabs and in table windows. False: a row was refused. It is in front,
-/// and the user was told why.
+/// Saves the rows being edited on the tabs and in table windows. Returns false when a row was
+/// refused; that row and the reason have then been shown.
 bool CommitAllGrids();
 
-// Whatever changes tables closes the grids before, those of table windows too, and reopens them.
+// Code that changes the structure closes all grids first, including those of table windows, and
+// reopens them afterwards.
 
 void CloseAllGrids();
-/// Those that show the table, a view that names it, or it as a sub-table.
+/// Closes the grids that show the table itself, through a view, or as a sub-table.
 void CloseGridsShowingTable(const QString& table);
-/// Tables that nobody looks at stay closed until someone does.
+/// Reopens the visible grids. The others reopen when they are next shown.
 void ReopenAllGrids();
-/// Their tables are going to be others.
+/// Closes all table windows, as is needed before the database is replaced.
 void UnloadTableWindows();
 
-/// What shows the table: where the user works first, then on all tabs, sub-tables last.
+/// Returns the grid that shows the table, or null. It searches the active window, then the tabs,
+/// then the sub-tables.
 RecordView* GetGridByDbTable(const QString& table);
-/// The main grid when it shows the field, by name or caption, else the first sub-table that does.
+/// Returns the main grid if it shows the field, else the first sub-table that does.
 RecordView* GetGridByField(const MyGrid& grid, const QString& fieldOrCaption);

@@ -1,5 +1,5 @@
 #pragma once
 
-/// The program's own test starts it as a user does, gets a picture of the main window, and ends it:
-/// the variable ORLANDA_TEST names the picture. Nothing happens without it.
+/// Supports the end-to-end test: if the variable ORLANDA_TEST is set, saves a picture of the main
+/// window under that name and ends the program.
 void DriveForTest();

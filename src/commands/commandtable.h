@@ -7,10 +7,10 @@
 
 class MyGrid;
 
-/// What a menu item or a toolbar button hands to its command.
+/// The arguments that a menu item or a toolbar button passes to its command.
 struct CommandCall {
     QString parameter = {};
-    /// Of the menu item, without "&".
+    /// The caption of the menu item, without "&".
     QString caption = {};
     /// The grid whose toolbar button was pressed; null for an item of the main menu.
     MyGrid* grid = nullptr;
@@ -19,19 +19,20 @@ struct CommandCall {
 enum class UsableBy { Everyone, AllButGuests, Administrators };
 bool IsUsable(UsableBy usableBy, const QString& role);
 
-/// What users can put on menus and toolbars, by its name.
+/// A named command that users can put on menus and toolbars.
 struct Command {
     QString name;
-    /// Nothing: still to come. Menus leave such commands out, and keep them in their stored texts.
+    /// Null for a command that the program does not offer. Menus hide its items but keep them in
+    /// their stored texts.
     std::function<void(const CommandCall& call)> run = {};
     /// Holds whatever a stored menu or toolbar says, since those are copied from user to user.
     UsableBy usableBy = UsableBy::Everyone;
 };
 
-/// The program hands its commands in when it starts, tests hand in theirs.
+/// Replaces the table of commands. The program calls it when it starts.
 void InstallCommands(const QList<Command>& commands);
 
-// Letter case does not count in the names.
+// Command names are not case-sensitive.
 
 bool CanRunCommand(const QString& name);
 /// Returns whether the name is that of a built-in command which this program does not offer.

@@ -4,8 +4,8 @@
 
 struct RepeatedRecords;
 
-/// Deletes records that repeat another one of the current grid's table. `menuCaption` tells what
-/// counts as a repetition; by default the grid's second and third field.
+/// Deletes duplicate records from the current grid's table. `menuCaption` says which fields are
+/// compared; by default they are the grid's second and third.
 void DeleteDuplicateAds(const QString& menuCaption);
 
 /// Asks the question, deletes the repeated records and shows how many were deleted.

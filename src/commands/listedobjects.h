@@ -2,7 +2,7 @@
 
 #include "commands/menurecords.h"
 
-/// Gives the menus of tables and reports an item for each one that the open database has, with its
-/// caption of today, and for no other. What else users put there stays. True when it changed
-/// anything but the commands at their ends, which are put back where they are missing.
+/// Updates the menus of tables and reports to have one item, with its current caption, for each
+/// table and report in the database. Items that users added stay, and missing commands at the ends
+/// of these menus are restored. Returns whether anything but those commands changed.
 bool ReviewListedObjects(MenuRecords& menu, bool administrator);

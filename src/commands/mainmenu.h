@@ -4,21 +4,22 @@
 
 #include <QMenuBar>
 
-/// The menu of the main window: six menus, whose items each user may have his own way. Commands are
-/// installed before it is made.
+/// The menu bar of the main window: six menus whose items are stored for each user. Install the
+/// commands before creating it.
 class MainMenu : public QMenuBar {
     Q_OBJECT
 
 public:
     explicit MainMenu(QWidget* parent = nullptr);
 
-    /// Shows the signed-in user's menu as it is now: after he signed in, and when tables, reports
-    /// or their captions changed. Without a database only what needs none can be used.
+    /// Rebuilds the menus for the signed-in user. Call it after signing in and after tables,
+    /// reports or their captions have changed. Without a database, items that need one are
+    /// disabled.
     void ReviewMenuItems();
 
-    /// The menus as a whole; their items keep their state.
+    /// Enables the six menus without changing the state of their items.
     void EnableAllMainMenu();
-    /// All but the one of that name, such as "mnuFile".
+    /// Disables all menus except the named one, such as "mnuFile".
     void DisableAllMainMenu(const QString& exceptMenu = {});
 
 private:

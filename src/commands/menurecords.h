@@ -14,7 +14,7 @@ struct MenuItemRecord {
     QString command = {};
     QString parameter = {};
 
-    /// "mnuFileItems2|1|1|Открыть базу данных...|OpenDb|"
+    /// Reads one row: "mnuFileItems2|1|1|Открыть базу данных...|OpenDb|".
     static MenuItemRecord FromText(const QString& text);
     QString ToText() const;
     bool operator==(const MenuItemRecord&) const = default;
@@ -38,5 +38,5 @@ struct MenuTitle {
     QString name;
     QString caption;
 };
-/// From left to right. Users can rename the last one only.
+/// Returns the six menus from left to right. Users can rename only the last.
 const QList<MenuTitle>& MenuTitles();

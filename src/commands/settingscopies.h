@@ -4,8 +4,8 @@
 
 #include <QString>
 
-/// Gives other users everything that one user arranged for himself. Who is who the user chooses;
-/// the name given here is proposed, without one the signed-in user.
+/// Asks for a source user and target users, and copies all the source's settings to them.
+/// `sourceUser` is preselected; if it is empty, the signed-in user is.
 void CopyAllSettingsToOtherUser(const QString& sourceUser);
 /// Returns the window "CopyUserSettings", which does that for the current row of the users' table.
 GridWindow CopyUserSettingsWindow();

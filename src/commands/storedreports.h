@@ -1,4 +1,5 @@
 #pragma once
 
-/// The user ticks reports, confirms, and they are gone from the database and the menu.
+/// Asks which reports to delete and, after a confirmation, removes them from the database and the
+/// menu.
 void DeleteStoredReports();

@@ -6,7 +6,7 @@
 #include "db/messagelog.h"
 #include "db/practice.h"
 
-/// The small practice of the rooms below, in the main window of the program.
+/// The small practice of the lower libraries, in the main window of the program.
 struct Shell : Practice {
     Shell() {
         Host::Install(&programHost);
