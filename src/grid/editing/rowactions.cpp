@@ -54,7 +54,8 @@ QString FromTable(const GridControl& grid, const QString& caption = {}) {
 }
 
 QString CurrentRecord(const GridControl& grid) {
-    return u"текущую запись "_s + GetRecordIdText(grid.DataSource().get(), {}, true);
+    return QString(u"текущую запись "_s + GetRecordIdText(grid.DataSource().get(), {}, true))
+        .trimmed();
 }
 
 }  // namespace
