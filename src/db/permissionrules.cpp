@@ -65,3 +65,19 @@ PermissionRules PermissionRules::FromText(const QString& fieldRules, const QStri
         rules.records.push_back(ToRecordRule(cells));
     return rules;
 }
+
+QString PermissionRules::FieldRulesToText() const {
+    QStringList rows;
+    for (const FieldPermissionRule& rule : fields)
+        rows += QStringList{rule.table, rule.field, PermissionToText(rule.permission)}.join(u'|');
+    return rows.join(u'\r');
+}
+
+QString PermissionRules::RecordRulesToText() const {
+    QStringList rows;
+    for (const RecordPermissionRule& rule : records)
+        rows += QStringList{rule.table, rule.field, rule.op, rule.value,
+                            PermissionToText(rule.permission)}
+                    .join(u'|');
+    return rows.join(u'\r');
+}

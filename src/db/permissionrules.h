@@ -35,4 +35,6 @@ struct PermissionRules {
 
     /// Reads the two settings. Their rows are divided by carriage returns and their cells by "|".
     static PermissionRules FromText(const QString& fieldRules, const QString& recordRules);
+    QString FieldRulesToText() const;
+    QString RecordRulesToText() const;
 };

@@ -6,8 +6,7 @@
 #include "db/formulas/subselects.h"
 #include "db/host.h"
 #include "db/records/confidential.h"
-#include "db/rows/fieldtexts.h"
-#include "db/rows/formstate.h"
+#include "db/settings/trigger.h"
 #include "db/statements.h"
 #include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
@@ -67,36 +66,17 @@ private:
     bool m_isMasked = false;
 };
 
-struct Trigger {
-    QString when;
-    QString field;
-    QString operation;
-    QString sql;
+bool Fires(const Trigger& trigger, const RecordChange& change) {
+    if (trigger.when == Trigger::When::FieldUpdate)
+        return change.Find(trigger.field);
+    return trigger.when == (change.isNew ? Trigger::When::Insert : Trigger::When::Update);
+}
 
-    bool IsOfField() const { return when == u"WhenFieldUpdate" || when == u"При изменении поля"; }
-    bool IsStatement() const {
-        return operation.isEmpty() || operation == u"SQL" || operation == u"SQL команда";
-    }
-    bool Fires(const RecordChange& change) const {
-        if (IsOfField())
-            return change.Find(field);
-        return change.isNew ? when == u"WhenInsert" || when == u"При добавлении записи"
-                            : when == u"WhenUpdate" || when == u"При изменении записи";
-    }
-};
-
-std::vector<Trigger> TriggersOf(const RecordChange& change) {
-    std::vector<Trigger> triggers;
-    const auto rows = XmlToRecordset(CDb::Instance().GetDbSetting(change.table + u".Triggers"_s));
-    for (; !rows->Eof(); rows->MoveNext()) {
-        const auto text = [&](const QString& field) {
-            return Values::ToText(GetFieldText(rows.get(), field));
-        };
-        const Trigger trigger{text(u"When"_s), text(u"Field"_s), text(u"OperationType"_s),
-                              text(u"Sql"_s)};
-        if (GetFieldText(rows.get(), u"TurnOn"_s).toBool() && trigger.Fires(change))
-            triggers.push_back(trigger);
-    }
+Triggers TriggersOf(const RecordChange& change) {
+    Triggers triggers =
+        TriggersFromText(CDb::Instance().GetDbSetting(change.table + u".Triggers"_s));
+    std::erase_if(triggers,
+                  [&](const Trigger& each) { return !each.turnOn || !Fires(each, change); });
     return triggers;
 }
 
@@ -158,12 +138,12 @@ TriggerRun::Failure FailureOf(const Trigger& trigger, const RecordChange& change
 
 TriggerRun RunTriggers(const RecordChange& change) {
     TriggerRun run;
-    const std::vector<Trigger> triggers = TriggersOf(change);
+    const Triggers triggers = TriggersOf(change);
     if (triggers.empty())
         return run;
     const SavedRecord record(change);
     for (const Trigger& trigger : triggers) {
-        if (!trigger.IsStatement()) {
+        if (trigger.operation == Trigger::Operation::OpenFile) {
             run.filesToOpen +=
                 ResolveFieldReferences(trigger.sql, {.context = &record, .plainText = true});
             continue;
@@ -171,7 +151,8 @@ TriggerRun RunTriggers(const RecordChange& change) {
         const QString text = StatementOf(trigger, record);
         if (text.isEmpty() || run.failure)
             continue;
-        const auto rename = trigger.IsOfField() ? RenameOf(text) : std::nullopt;
+        const auto rename =
+            trigger.when == Trigger::When::FieldUpdate ? RenameOf(text) : std::nullopt;
         // A sub-select without a row stores an empty value of its type, not Null. One that can't
         // be worked out alone, because it names fields of the changed row, is left to the database.
         if (!ExecuteSql(InlineUpdateSubselects(text).value_or(text))) {

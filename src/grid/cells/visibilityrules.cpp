@@ -5,8 +5,6 @@
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/tags.h"
 
-#include <QRegularExpression>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -19,20 +17,6 @@ bool IsShownByUser(const GridColumn& column) {
 }
 
 }  // namespace
-
-VisibilityRules VisibilityRulesFromText(const QString& text) {
-    static const QRegularExpression betweenNames(u"[, ]+"_s);
-    VisibilityRules rules;
-    for (const QString& line : text.split(text.contains(u'\r') ? u'\r' : u'~')) {
-        const QStringList parts = QString(line).remove(u'\n').split(u'|');
-        if (parts.size() >= 4)
-            rules.push_back({.field = parts[0],
-                             .op = parts[1],
-                             .value = parts[2],
-                             .shown = parts[3].split(betweenNames, Qt::SkipEmptyParts)});
-    }
-    return rules;
-}
 
 std::optional<QStringList> GetShownFields(const VisibilityRules& rules, Recordset& rows) {
     for (auto rule = rules.rbegin(); rule != rules.rend(); ++rule) {

@@ -1,26 +1,14 @@
 #pragma once
 
-#include <QString>
+#include "db/settings/visibilityrule.h"
+
 #include <QStringList>
 
 #include <optional>
-#include <vector>
 
 class GridColumn;
 class GridControl;
 class Recordset;
-
-/// Of the records that meet a condition only these fields are shown.
-struct VisibilityRule {
-    QString field;
-    QString op;
-    QString value;
-    QStringList shown;
-};
-using VisibilityRules = std::vector<VisibilityRule>;
-
-/// A line each: "Kind|=|Поставщик|Name, Phone".
-VisibilityRules VisibilityRulesFromText(const QString& text);
 
 /// What is to be seen of the current record: the last rule that it meets decides. Nothing when it
 /// meets none, and the user's own layout holds.

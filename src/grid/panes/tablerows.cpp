@@ -66,7 +66,7 @@ void TableRows::PostEvent(GridControl& grid, int message) {
 
 void TableRows::FetchRowStyle(GridControl& grid, const QVariant& bookmark, GridStyle& style) {
     const bool marksRow = grid.GetMarqueeStyle() == GridControl::FloatingEditor;
-    if ((m_colourRules.empty() && !marksRow) || !grid.DataSource())
+    if ((m_colourRules.Rules().empty() && !marksRow) || !grid.DataSource())
         return;
     style.Add(ApplyColorizeRools(grid, m_colourRules, Drawn(grid, bookmark)));
 }

@@ -45,7 +45,7 @@ protected:
 private:
     Recordset& Drawn(const GridControl& grid, const QVariant& bookmark);
 
-    ColourRules m_colourRules;
+    GridColourRules m_colourRules;
     std::optional<Sort> m_addedLevels;
     /// A clone of the grid's recordset, so that painting a row doesn't move the current record.
     std::unique_ptr<Recordset> m_drawn;

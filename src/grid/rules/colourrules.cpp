@@ -5,23 +5,10 @@
 #include "grid/rules/rulecolumn.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/colours.h"
-#include "util/values/number.h"
-
-#include <QStringList>
 
 using namespace Qt::StringLiterals;
 
 namespace {
-
-const QString textColour = u"ForeColor"_s;
-const QString bold = u"FontBold"_s;
-
-QString FieldOf(const ColourRule& rule, const GridControl& grid) {
-    const bool isKnown = rule.found && rule.found->ColIndex() >= 0 && &rule.found->Grid() == &grid;
-    if (!isKnown)
-        rule.found = FindRuleColumn(grid, rule.column);
-    return rule.found ? rule.found->DataField() : QString();
-}
 
 bool IsMarkedByHost(const GridControl& grid, const Recordset& row) {
     return grid.GetMarqueeStyle() == GridControl::FloatingEditor && !grid.AllowAddNew() &&
@@ -30,32 +17,15 @@ bool IsMarkedByHost(const GridControl& grid, const Recordset& row) {
 
 }  // namespace
 
-ColourRules ColourRulesFromText(const QString& text) {
-    ColourRules rules;
-    for (const QString& line : text.split(u'\r')) {
-        if (line.trimmed().isEmpty())
-            continue;
-        const QString property = line.section(u'|', 0, 0).trimmed();
-        rules.push_back(
-            {.property = property.isEmpty() ? textColour : property,
-             .colour = int(qint64(Values::Round(Values::Val(line.section(u'|', 1, 1))))),
-             .column = line.section(u'|', 2, 2),
-             .op = line.section(u'|', 3, 3),
-             .value = line.section(u'|', 4)});
-    }
-    return rules;
-}
-
-QString ColourRulesToText(const ColourRules& rules) {
-    QStringList lines;
-    for (const ColourRule& rule : rules)
-        lines += QStringList{rule.property, QString::number(rule.colour), rule.column, rule.op,
-                             rule.value}
-                     .join(u'|');
-    return lines.join(u'\r');
+QString GridColourRules::FieldOf(size_t rule, const GridControl& grid) const {
+    QPointer<GridColumn>& column = m_columns[rule];
+    if (!column || column->ColIndex() < 0 || &column->Grid() != &grid)
+        column = FindRuleColumn(grid, m_rules[rule].column);
+    return column ? column->DataField() : QString();
 }
 
 ColourRules UsualColourRules(const GridControl& grid) {
+    const QString textColour = ColourRule::textColour.toString();
     constexpr int orange = 33023;
     constexpr int grey = 10070188;
     const ColourRules byField = {{textColour, orange, u"Favorites"_s, u"="_s, u"Да"_s},
@@ -72,12 +42,15 @@ ColourRules UsualColourRules(const GridControl& grid) {
     return rules;
 }
 
-GridStyle ApplyColorizeRools(const GridControl& grid, const ColourRules& rules, Recordset& row) {
+GridStyle ApplyColorizeRools(const GridControl& grid, const GridColourRules& rules,
+                             Recordset& row) {
     GridStyle style;
-    for (const ColourRule& rule : rules) {
-        const QString field = FieldOf(rule, grid);
+    for (size_t i = 0; i < rules.Rules().size(); ++i) {
+        const ColourRule& rule = rules.Rules()[i];
+        const QString field = rules.FieldOf(i, grid);
         if (!field.isEmpty() && TestRecordCondition(row, field, rule.op, rule.value))
-            style.Set(rule.property, rule.property == bold ? QVariant(true) : rule.colour);
+            style.Set(rule.property,
+                      rule.property == ColourRule::bold ? QVariant(true) : rule.colour);
     }
     if (IsMarkedByHost(grid, row))
         style.backColor = CurrentRowColor(grid.palette().color(QPalette::Base), grid.palette());

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "db/settings/colourrule.h"
 #include "ui/grid/gridcolumn.h"
 #include "ui/grid/gridstyle.h"
 
@@ -11,26 +12,26 @@
 class GridControl;
 class Recordset;
 
-/// Gives a colour or a bold font to the rows whose record meets a condition.
-struct ColourRule {
-    QString property;  ///< "ForeColor", "BackColor", "FontBold"
-    int colour = 0;
-    QString column;  ///< A caption or a field name.
-    QString op;
-    QString value;
+/// The colour rules of one grid. It remembers their columns, so that these are not looked up for
+/// every row that is painted.
+class GridColourRules {
+public:
+    GridColourRules(ColourRules rules = {})
+        : m_rules(std::move(rules)), m_columns(m_rules.size()) {}
 
-    /// Caches the column, so that it is not looked up for every row that is painted.
-    mutable QPointer<GridColumn> found = {};
+    const ColourRules& Rules() const { return m_rules; }
+    /// Returns the field that a rule tests, or an empty text when the grid has no such column.
+    QString FieldOf(size_t rule, const GridControl& grid) const;
+
+private:
+    ColourRules m_rules;
+    mutable std::vector<QPointer<GridColumn>> m_columns;
 };
-using ColourRules = std::vector<ColourRule>;
 
-/// Reads the stored form, which has a line for each rule: "ForeColor|255|Аллергии|<>|".
-ColourRules ColourRulesFromText(const QString& text);
-QString ColourRulesToText(const ColourRules& rules);
 /// Returns the default rules for a main table that has none: one for each of the fields
 /// "Favorites", "Dead" and "Checked" that the grid has.
 ColourRules UsualColourRules(const GridControl& grid);
 
 /// Returns the style for the current record of `row`; later rules override earlier ones. It also
 /// highlights the current row of a grid with a floating editor, which doesn't do that itself.
-GridStyle ApplyColorizeRools(const GridControl& grid, const ColourRules& rules, Recordset& row);
+GridStyle ApplyColorizeRools(const GridControl& grid, const GridColourRules& rules, Recordset& row);

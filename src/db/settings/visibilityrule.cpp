@@ -1,0 +1,28 @@
+#include "db/settings/visibilityrule.h"
+
+#include <QRegularExpression>
+
+using namespace Qt::StringLiterals;
+
+VisibilityRules VisibilityRulesFromText(const QString& text) {
+    static const QRegularExpression betweenNames(u"[, ]+"_s);
+    VisibilityRules rules;
+    for (const QString& line : text.split(text.contains(u'\r') ? u'\r' : u'~')) {
+        const QStringList parts = QString(line).remove(u'\n').split(u'|');
+        if (parts.size() >= 4)
+            rules.push_back({.field = parts[0],
+                             .op = parts[1],
+                             .value = parts[2],
+                             .shown = parts[3].split(betweenNames, Qt::SkipEmptyParts)});
+    }
+    return rules;
+}
+
+QString VisibilityRulesToText(const VisibilityRules& rules) {
+    QStringList lines;
+    for (const VisibilityRule& rule : rules)
+        lines += QStringList{rule.field, rule.op, rule.value, rule.shown.join(u", ")}.join(u'|');
+    // Without a carriage return in the text, a "~" would be read as the end of a rule.
+    const bool needsLineEnd = lines.size() == 1 && lines[0].contains(u'~');
+    return lines.join(u'\r') + (needsLineEnd ? u"\r"_s : QString());
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+#include <vector>
+
+/// Of the records that meet a condition only these fields are shown.
+struct VisibilityRule {
+    QString field;
+    QString op;
+    QString value;
+    QStringList shown;
+
+    bool operator==(const VisibilityRule&) const = default;
+};
+using VisibilityRules = std::vector<VisibilityRule>;
+
+/// Reads the stored form, which has a line for each rule: "Kind|=|Поставщик|Name, Phone".
+VisibilityRules VisibilityRulesFromText(const QString& text);
+QString VisibilityRulesToText(const VisibilityRules& rules);

@@ -1,0 +1,34 @@
+#include "db/permissionrules.h"
+#include "db/settings/colourrule.h"
+#include "db/settings/totalslines.h"
+#include "db/settings/trigger.h"
+#include "db/settings/visibilityrule.h"
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+TEST(StoredFormats, ReadBackWhatWasWritten) {
+    const TotalsLines totals = {{u"Сумма"_s, u"Сумма"_s}, {u"Цена"_s, u"Формула: 'a|b'"_s}};
+    EXPECT_EQ(TotalsFromText(TotalsToText(totals)), totals);
+
+    const ColourRules colours = {{u"BackColor"_s, 255, u"Город"_s, u"="_s, u"a|b"_s}};
+    EXPECT_EQ(ColourRulesFromText(ColourRulesToText(colours)), colours);
+
+    const VisibilityRules shown = {{u"Kind"_s, u"="_s, u"a~b"_s, {u"Name"_s, u"Phone"_s}}};
+    EXPECT_EQ(VisibilityRulesFromText(VisibilityRulesToText(shown)), shown);
+
+    const Triggers triggers = {
+        {.when = Trigger::When::FieldUpdate,
+         .field = u"Price"_s,
+         .sql = u"UPDATE tblMain\r\nSET Note = '%1' WHERE ID = <ID>"_s.arg(QString(400, u'я'))},
+        {.turnOn = false, .operation = Trigger::Operation::OpenFile, .sql = u"<File>"_s}};
+    EXPECT_EQ(TriggersFromText(TriggersToText(triggers)), triggers);
+    EXPECT_TRUE(TriggersToText({}).isEmpty());
+
+    const QString fields = u"tblMain|City|NO\rqdfMain|Phone|RO"_s;
+    const QString records = u"tblMain|City|=|a|b|NO"_s;
+    const PermissionRules rules = PermissionRules::FromText(fields, records);
+    EXPECT_TRUE(rules.FieldRulesToText() == fields);
+    EXPECT_TRUE(rules.RecordRulesToText() == records);
+}
