@@ -193,6 +193,51 @@ void Catalogue::SetPosition(const QString& table, const QString& column, int pos
     transaction.Commit();
 }
 
+void Catalogue::RenameColumn(const QString& table, const QString& column, const QString& newName) {
+    Transaction transaction(m_connection);
+    m_connection.BeforeWrite({});
+    TableDeclaration declaration = Declaration(table);
+    const QString name = declaration.Column(column).name;
+    if (!Values::SameText(name, newName))
+        TableDeclaration(declaration).Add({.name = newName});  // refuses a name that is taken
+
+    std::vector<IndexRenaming> indexes;
+    for (const SchemaIndex& index : m_connection.CurrentSchema().FindIndexes(declaration.name)) {
+        QStringList columns = index.columns;
+        std::replace(columns.begin(), columns.end(), name, newName);
+        const QString shortName = ShortIndexName(declaration.name, index.name);
+        const QString prefix =
+            shortName.startsWith(automaticPrefix) ? automaticPrefix.toString() : QString();
+        const QString renamed = prefix + columns.join(u'_');
+        if (shortName == prefix + index.columns.join(u'_') &&
+            FindIndex(m_connection, declaration.name, renamed).isEmpty())
+            indexes.push_back({index.name, StoredIndexName(declaration.name, renamed)});
+    }
+    RenameInPlace(declaration, name, newName, indexes, m_connection.File());
+    transaction.Commit();
+}
+
+void Catalogue::RetypeColumn(const QString& table, const QString& definition) {
+    const Jet::Tokens tokens(u"ALTER TABLE %1 ADD COLUMN %2"_s.arg(Bracketed(table), definition));
+    ColumnDeclaration column = ColumnDeclaration::Of(
+        std::get<Jet::AddColumn>(Jet::Parse(tokens)).column, m_connection.File());
+    Transaction transaction(m_connection);
+    m_connection.BeforeWrite({});
+    const SchemaColumn before = RequireColumn(RequireTable(m_connection, table), column.name);
+    if (before.counter || column.key)
+        throw Refusal(u"Тип счётчика '%1' нельзя изменить."_s.arg(before.name));
+    column.name = before.name;
+    // Under a unique index only Null may stand in many rows.
+    for (const CatalogueIndex& index : Indexes(table)) {
+        if (index.unique && !index.primary && index.columns.contains(column.name)) {
+            column.notNull = false;
+            column.defaultValue.clear();
+        }
+    }
+    RetypeInPlace(Declaration(table), column, before.type, m_connection.File());
+    transaction.Commit();
+}
+
 TableDeclaration Catalogue::Declaration(const QString& table) const {
     return TableDeclaration::Read(RequireTable(m_connection, table).name, m_connection.File());
 }

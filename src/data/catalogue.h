@@ -46,6 +46,12 @@ public:
     void SetDefault(const QString& table, const QString& column, const QString& jetText);
     /// From 1. The rows, keys, indexes and views stay as they are.
     void SetPosition(const QString& table, const QString& column, int position);
+    /// Touches no row. Indexes that are named after the column follow; views keep their texts.
+    void RenameColumn(const QString& table, const QString& column, const QString& newName);
+    /// Gives the column that `definition` names, as in "[Code] INTEGER", its type there. The values
+    /// are converted as in any write, and an empty text counts as Null. Position and indexes stay.
+    /// Throws when a value is refused, and names the key of its row; nothing has changed then.
+    void RetypeColumn(const QString& table, const QString& definition);
 
     /// Returns the indexes of the table, except those that `EnsureIndexed` made.
     std::vector<CatalogueIndex> Indexes(const QString& table) const;

@@ -99,6 +99,16 @@ bool ColumnDeclaration::IsText() const {
     return type.contains(u"TEXT") || type.contains(u"CHAR");
 }
 
+int ColumnDeclaration::AdoType() const {
+    const QString word = type.section(u'(', 0, 0);
+    const auto* stored = std::ranges::find(storedTypes, QStringView(word), &StoredType::word);
+    return stored == std::end(storedTypes) ? 0 : stored->type;
+}
+
+int ColumnDeclaration::TextSize() const {
+    return type.section(u'(', 1).section(u')', 0, 0).toInt();
+}
+
 QString ColumnDeclaration::Default() const {
     return type == yesNo && defaultValue.isEmpty() ? u"0"_s : defaultValue;
 }

@@ -19,6 +19,9 @@ struct ColumnDeclaration {
     static ColumnDeclaration Of(const Jet::ColumnDefinition& definition, Database& database);
 
     bool IsText() const;
+    /// The ADO type, and the size of a text that has one. Both are 0 for a type of another program.
+    int AdoType() const;
+    int TextSize() const;
     /// A yes/no is never Null and has one whatever was said.
     QString Default() const;
     QString Text() const;

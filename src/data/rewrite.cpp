@@ -1,11 +1,16 @@
 #include "data/rewrite.h"
 
+#include "data/schema.h"
 #include "data/sqlite/database.h"
+#include "data/sqlite/fieldrule.h"
 #include "data/sqlite/statement.h"
+#include "util/values/value.h"
 
 #include <QScopeGuard>
 #include <QStringList>
 
+#include <algorithm>
+#include <functional>
 #include <utility>
 
 using namespace Qt::StringLiterals;
@@ -42,6 +47,88 @@ QByteArrayList IndexTexts(const QString& table, Database& database) {
     return texts;
 }
 
+/// Lets `edit` write the stored texts of a table and its indexes.
+void EditSchema(const QString& table, Database& database, const std::function<void()>& edit) {
+    SetSchemaWritable(database, true);
+    const auto protect = qScopeGuard([&] { SetSchemaWritable(database, false); });
+    edit();
+
+    // Other connections, and this one after a rollback, would go on with the old declaration.
+    Statement version(database, "PRAGMA schema_version");
+    version.Step();
+    const qint64 next = version.Int64(0) + 1;
+    version.Reset();
+    database.Run("PRAGMA schema_version = " + QByteArray::number(next));
+    // Reads the new text while it can still be taken back.
+    Statement(database, "SELECT 1 FROM " + Bracketed(table).toUtf8()).Step();
+}
+
+void StoreText(const TableDeclaration& table, Database& database) {
+    Statement update(database,
+                     "UPDATE sqlite_schema SET sql = ? WHERE type = 'table' AND name = ?");
+    update.BindText(1, table.Text());
+    update.BindText(2, table.name);
+    update.Step();
+}
+
+/// Drops the indexes that the column belongs to, and returns the statements that make them.
+QByteArrayList TakeIndexes(const QString& table, const QString& column, Database& database) {
+    Statement list(database,
+                   "SELECT s.name, s.sql FROM sqlite_schema AS s, pragma_index_info(s.name) AS c "
+                   "WHERE s.type = 'index' AND s.tbl_name = ? AND c.name = ?");
+    list.BindText(1, table);
+    list.BindText(2, column);
+    QStringList names;
+    QByteArrayList texts;
+    while (list.Step()) {
+        names += list.Text(0);
+        texts += list.Text(1).toUtf8();
+    }
+    for (const QString& name : std::as_const(names))
+        database.Run("DROP INDEX " + Bracketed(name).toUtf8());
+    return texts;
+}
+
+/// Throws the refusal of the first value that the column can't hold, with the key of its row.
+void RefuseFirstMisfit(const TableDeclaration& table, const ColumnDeclaration& column,
+                       const QString& value, int oldType, Database& database) {
+    const QString key = std::ranges::find_if(table.columns, &ColumnDeclaration::key)->name;
+    const QString row = key == Schema::hiddenKey ? u"№"_s : key + u'=';
+    Statement rows(
+        database,
+        u"SELECT %1, %2 FROM %3"_s.arg(Bracketed(key), value, Bracketed(table.name)).toUtf8());
+    const FieldRule rule{column.name, column.AdoType(), column.TextSize()};
+    while (rows.Step()) {
+        try {
+            ConvertFor(rule, rows.Value(1, oldType));
+        } catch (const DbError& error) {
+            throw DbError(error.kind(), error.Text() + u" Запись: "_s + row + rows.Text(0) + u'.');
+        }
+    }
+}
+
+void ConvertValues(const TableDeclaration& table, const ColumnDeclaration& column, int oldType,
+                   Database& database) {
+    const QString name = Bracketed(column.name);
+    const QString value =
+        Ado::IsText(oldType) ? u"nullif(%1, '' COLLATE BINARY)"_s.arg(name) : name;
+    QString converted = u"jet_store(%1, %2, 1, ?)"_s.arg(
+        value, u"%1, %2, %3"_s.arg(oldType).arg(column.AdoType()).arg(column.TextSize()));
+    if (column.notNull && column.IsText())
+        converted = u"coalesce(%1, '')"_s.arg(converted);
+    Statement update(
+        database, u"UPDATE %1 SET %2 = %3"_s.arg(Bracketed(table.name), name, converted).toUtf8());
+    update.BindText(1, column.name);
+    // A statement that fails is taken back, so the values can still be searched for the misfit.
+    try {
+        update.Step();
+    } catch (const DbError& error) {
+        if (error.kind() == DbError::Kind::Mismatch || error.kind() == DbError::Kind::TooLong)
+            RefuseFirstMisfit(table, column, value, oldType, database);
+        throw;
+    }
+}
+
 }  // namespace
 
 void Redeclare(const TableDeclaration& before, const TableDeclaration& after, Database& database) {
@@ -53,22 +140,7 @@ void Redeclare(const TableDeclaration& before, const TableDeclaration& after, Da
     if (after.Text() == before.Text())
         return;
 
-    SetSchemaWritable(database, true);
-    const auto protect = qScopeGuard([&] { SetSchemaWritable(database, false); });
-    Statement update(database,
-                     "UPDATE sqlite_schema SET sql = ? WHERE type = 'table' AND name = ?");
-    update.BindText(1, after.Text());
-    update.BindText(2, before.name);
-    update.Step();
-
-    // Other connections, and this one after a rollback, would go on with the old declaration.
-    Statement version(database, "PRAGMA schema_version");
-    version.Step();
-    const qint64 next = version.Int64(0) + 1;
-    version.Reset();
-    database.Run("PRAGMA schema_version = " + QByteArray::number(next));
-    // Reads the new text while it can still be taken back.
-    Statement(database, "SELECT 1 FROM " + Bracketed(before.name).toUtf8()).Step();
+    EditSchema(before.name, database, [&] { StoreText(after, database); });
 }
 
 void Rebuild(TableDeclaration table, Database& database) {
@@ -96,6 +168,53 @@ void Rebuild(TableDeclaration table, Database& database) {
 
     database.Run("DROP TABLE " + old);
     database.Run("ALTER TABLE MSysNew RENAME TO " + old);
+    for (const QByteArray& index : indexes)
+        database.Run(index);
+}
+
+void RenameInPlace(TableDeclaration table, const QString& column, const QString& newName,
+                   const std::vector<IndexRenaming>& indexes, Database& database) {
+    const bool isOurs = IsStoredAs(table.Text(), table.name, database);
+    database.Run(u"ALTER TABLE %1 RENAME COLUMN %2 TO %3"_s
+                     .arg(Bracketed(table.name), Bracketed(column), Bracketed(newName))
+                     .toUtf8());
+    table.Column(column).name = newName;
+    EditSchema(table.name, database, [&] {
+        // SQLite quotes the new name in its own way, and the text would no longer be ours to edit.
+        if (isOurs)
+            StoreText(table, database);
+        Statement rename(database,
+                         "UPDATE sqlite_schema SET name = ?2, "
+                         "sql = replace(sql, 'INDEX [' || ?1 || ']', 'INDEX [' || ?2 || ']') "
+                         "WHERE type = 'index' AND name = ?1 "
+                         "AND instr(sql, 'INDEX [' || ?1 || ']')");
+        for (const IndexRenaming& index : indexes) {
+            rename.BindText(1, index.from);
+            rename.BindText(2, index.to);
+            rename.Step();
+        }
+    });
+}
+
+void RetypeInPlace(TableDeclaration table, const ColumnDeclaration& column, int oldType,
+                   Database& database) {
+    if (!IsStoredAs(table.Text(), table.name, database)) {
+        Rebuild(table, database);
+        table = TableDeclaration::Read(table.name, database);
+    }
+    const QByteArrayList indexes = TakeIndexes(table.name, column.name, database);
+
+    // Without a type SQLite keeps each value as it is written. The old default stays until then,
+    // because rows that are older than the column answer with it.
+    TableDeclaration untyped = table;
+    untyped.Column(column.name) = {.name = column.name,
+                                   .type = u"BLOB"_s,
+                                   .defaultValue = table.Column(column.name).Default()};
+    Redeclare(table, untyped, database);
+    ConvertValues(untyped, column, oldType, database);
+    table.Column(column.name) = column;
+    Redeclare(untyped, table, database);
+
     for (const QByteArray& index : indexes)
         database.Run(index);
 }

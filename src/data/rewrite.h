@@ -13,3 +13,17 @@ void Redeclare(const TableDeclaration& before, const TableDeclaration& after, Da
 /// Writes a table anew as it is declared now, with its rows, keys, counter and indexes. What the
 /// dialect can't say (checks and foreign keys of another program) is not carried over.
 void Rebuild(TableDeclaration table, Database& database);
+
+/// The names that an index has in the file, before and after.
+struct IndexRenaming {
+    QString from;
+    QString to;
+};
+/// Renames a column and indexes in the stored texts, so that no row is touched.
+void RenameInPlace(TableDeclaration table, const QString& column, const QString& newName,
+                   const std::vector<IndexRenaming>& indexes, Database& database);
+
+/// Declares one column anew and converts its values from `oldType`, an ADO type. Only the indexes
+/// of that column are built again.
+void RetypeInPlace(TableDeclaration table, const ColumnDeclaration& column, int oldType,
+                   Database& database);

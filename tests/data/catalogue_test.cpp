@@ -239,3 +239,52 @@ TEST_F(CatalogueTest, TablesOfOtherProgramsChangeToo) {
     EXPECT_EQ(connection.QueryValue(u"SELECT id FROM foreign1 WHERE name = 'A' AND n = 4"_s), 7);
     EXPECT_TRUE(Failure(u"INSERT INTO foreign1 (name) VALUES ('A')"_s).startsWith(u"duplicate"_s));
 }
+
+TEST_F(CatalogueTest, ARenamedColumnKeepsItsPlaceValuesAndIndexes) {
+    Run(u"CREATE UNIQUE INDEX City_Age ON tblMain (City, Age)"_s);
+    catalogue.EnsureIndexed(u"tblMain"_s, u"Born"_s);
+    other.QueryValue(u"SELECT City FROM tblMain"_s);
+    catalogue.RenameColumn(u"tblMain"_s, u"City"_s, u"Town"_s);
+    catalogue.RenameColumn(u"tblMain"_s, u"Born"_s, u"Birth"_s);
+
+    EXPECT_TRUE(catalogue.Columns(u"tblMain"_s)[1].name == u"Town");
+    EXPECT_EQ(other.QueryValue(u"SELECT Age FROM tblMain WHERE Town = 'тверь'"_s).toInt(), 7);
+    EXPECT_TRUE(catalogue.Indexes(u"tblMain"_s).back().name == u"Town_Age");
+    EXPECT_TRUE(Failure([&] {
+                    Run(u"INSERT INTO tblMain (Town, Age) VALUES ('Ржев', 5)"_s);
+                }).startsWith(u"duplicate"));
+    EXPECT_FALSE(
+        Failure([&] { catalogue.RenameColumn(u"tblMain"_s, u"Town"_s, u"age"_s); }).isEmpty());
+    Run(u"ALTER TABLE tblMain DROP COLUMN Birth"_s);
+    Statement check(connection.File(), "PRAGMA integrity_check");
+    EXPECT_TRUE(check.Step() && check.Text(0) == u"ok");
+}
+
+TEST_F(CatalogueTest, ARetypedColumnConvertsAllValuesOrNone) {
+    Run(u"ALTER TABLE tblMain ADD COLUMN Code TEXT(9) NOT NULL DEFAULT \"\""_s);
+    Run(u"CREATE INDEX Code ON tblMain (Code)"_s);
+    Run(u"INSERT INTO tblMain (Code) VALUES ('0012')"_s);
+    Run(u"INSERT INTO tblMain (Code) VALUES ('нет')"_s);
+    const auto retype = [&](const QString& type) {
+        return Failure([&] { catalogue.RetypeColumn(u"tblMain"_s, u"[Code] "_s + type); });
+    };
+    const auto code = [&](int id) {
+        return other.QueryValue(u"SELECT Code FROM tblMain WHERE ID = %1"_s.arg(id));
+    };
+    const QString refusal = retype(u"INTEGER"_s);
+    EXPECT_TRUE(refusal.contains(u"нет") && refusal.contains(u"ID=4")) << refusal.toStdString();
+    EXPECT_TRUE(code(3).toString() == u"0012");
+
+    Run(u"DELETE FROM tblMain WHERE ID = 4"_s);
+    ASSERT_TRUE(retype(u"DOUBLE"_s).isEmpty());
+    EXPECT_EQ(code(3).toDouble(), 12);
+    EXPECT_EQ(other.QueryValue(u"SELECT COUNT(*) FROM tblMain WHERE Code IS NULL"_s).toInt(), 2);
+    ASSERT_TRUE(retype(u"TEXT(9) NOT NULL DEFAULT \"\""_s).isEmpty());
+    EXPECT_TRUE(code(3).toString() == u"12");
+    EXPECT_EQ(other.QueryValue(u"SELECT COUNT(*) FROM tblMain WHERE Code = ''"_s).toInt(), 2);
+    EXPECT_TRUE(catalogue.Indexes(u"tblMain"_s).back().name == u"Code");
+    Run(u"INSERT INTO tblMain (Age) VALUES (1)"_s);
+    EXPECT_EQ(connection.Identity(), 5);
+    Statement check(connection.File(), "PRAGMA integrity_check");
+    EXPECT_TRUE(check.Step() && check.Text(0) == u"ok");
+}
