@@ -229,7 +229,8 @@ public:
     // Views of tables (tableviews.cpp).
 
     /// Makes the view anew: all columns of its table and what is calculated by the formulas stored
-    /// for its fields "...Calc". Whatever else it showed goes.
+    /// for its fields "...Calc". One with joins, a condition or an order only gets the columns it
+    /// lacks.
     bool ReCreateView(const QString& view, const QString& baseTable = {});
     /// Without a formula it is a field of the view's table.
     bool AddFieldToView(const QString& view, const QString& field, const QString& caption,

@@ -9,9 +9,12 @@ using namespace Qt::StringLiterals;
 bool HasExclusiveUse(const QString& work, const QString& title) {
     if (CDb::Instance().Con().Users().IsAlone())
         return true;
-    Messages::Installed().ShowMessage(
-        u"Для %1 необходим монопольный доступ. Недопустимо выполнять данную операцию, если БД "
-        u"используется другими пользователями. Операция отменена."_s.arg(work),
-        Messages::Icon::Information, title);
+    Messages::Installed().ShowMessage(ExclusiveUseRefusal(work), Messages::Icon::Information,
+                                      title);
     return false;
+}
+
+QString ExclusiveUseRefusal(const QString& work) {
+    return u"Для %1 необходим монопольный доступ. Недопустимо выполнять данную операцию, если БД "
+           u"используется другими пользователями. Операция отменена."_s.arg(work);
 }

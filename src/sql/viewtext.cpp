@@ -44,6 +44,14 @@ public:
         return kept.size() == items.size() ? kept : Keep(kept);
     }
 
+    QString KeepOrder(const QString& orderBy) const {
+        QStringList kept;
+        for (const SelectItem& level : SplitSelectItems(orderBy))
+            if (!Touches(level.expression))
+                kept += level.expression;
+        return kept.join(u", "_s);
+    }
+
 private:
     bool Goes(const FieldUse& use) const {
         if (!use.owner)
@@ -84,6 +92,19 @@ QString JoinItems(const std::vector<SelectItem>& items) {
     return texts.join(u", "_s);
 }
 
+/// Writes out the columns that an order names by their numbers, which change when a column goes.
+QString WithoutColumnNumbers(const QString& orderBy, const std::vector<SelectItem>& items) {
+    const SqlText text(orderBy);
+    std::vector<SqlText::Replacement> replacements;
+    for (const TokenRange& level : text.SplitAtCommas({0, text.Size() - 1})) {
+        const TokenRange first{level.begin, level.begin + 1};
+        const size_t number = text.Written(first).toUInt();
+        if (number >= 1 && number <= items.size() && !items[number - 1].expression.endsWith(u'*'))
+            replacements.push_back({first, items[number - 1].expression});
+    }
+    return text.Replaced(std::move(replacements));
+}
+
 /// "a" in "(a)".
 QString WithoutBrackets(const QString& expression) {
     const SqlText text(expression);
@@ -107,9 +128,12 @@ QString RemoveFieldFromSelect(const QString& sql, const QString& table, const QS
         return sql;
     if (kept.empty())
         return {};
+    select.orderBy = WithoutColumnNumbers(select.orderBy, items);
     select.selectList = JoinItems(kept);
     select.groupBy = JoinItems(removal.Keep(SplitSelectItems(select.groupBy)));
-    select.orderBy.clear();
+    // The order of a TOP decides which rows there are, so it can't do without any of its fields.
+    if (!select.quantifier.contains(u"TOP", Qt::CaseInsensitive))
+        select.orderBy = removal.KeepOrder(select.orderBy);
     select.from = RemoveLeftJoins(select.from, removal.Joined());
     select.from = RemoveUnusedJoins(select, fieldsOf);
     return select.ToText();

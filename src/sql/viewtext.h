@@ -6,8 +6,8 @@
 QString NormalizeViewSql(const QString& sql);
 
 /// A view's SELECT without a field that is going to be deleted, without what is calculated from it,
-/// the joins that only it needed and the sort order. From a text joined with "&" only the field
-/// itself goes; with a foreign key go the fields that it brought.
+/// the joins that only it needed and its place in the order. From a text joined with "&" only the
+/// field itself goes; with a foreign key go the fields that it brought.
 ///
 /// With a table, its field goes wherever the view uses it, and a field of the same name in another
 /// table stays. Without one, the view's own column goes. The text comes back as written when the

@@ -24,15 +24,23 @@ std::vector<CatalogueIndex> UniqueIndexes(const QString& table) {
     });
 }
 
-std::vector<CatalogueIndex> DropIndexesOf(const QString& table, const QString& field) {
+std::vector<CatalogueIndex> DropIndexesOf(const QString& table, const QString& field,
+                                          bool uniqueOnly) {
     Catalogue& catalogue = CDb::Instance().Cat();
     std::vector<CatalogueIndex> indexes = catalogue.Indexes(table);
     std::erase_if(indexes, [&](const CatalogueIndex& index) {
-        return index.primary || !index.columns.contains(field);
+        return index.primary || (uniqueOnly && !index.unique) || !index.columns.contains(field);
     });
     for (const CatalogueIndex& index : indexes)
         catalogue.DeleteIndex(table, index.name);
     return indexes;
+}
+
+/// Fields that are unique no more hold empty texts again in place of Null.
+void RefillFieldsOf(const QString& table, const CatalogueIndex& dropped) {
+    for (const QString& field : dropped.columns)
+        if (!HasUniqueIndex(table, field))
+            Require(SetFieldNullable(table, field, false));
 }
 
 /// What users call an index: its name tells them something only when it joins several fields.
@@ -78,8 +86,13 @@ void AddUniqueIndex(const QString& table, const QStringList& fields) {
         Require(SetFieldNullable(table, field, true));
         columns += QuoteName(field);
     }
+    // A plain index over the same fields may have the name already.
+    QString name = fields.join(u'_');
+    for (const CatalogueIndex& index : CDb::Instance().Cat().Indexes(table))
+        if (!index.unique && index.name == fields.join(u'_'))
+            name += u"_Unique"_s;
     connection.Execute(u"CREATE UNIQUE INDEX %1 ON %2 (%3) WITH IGNORE NULL"_s.arg(
-        QuoteName(fields.join(u'_')), QuoteName(table), columns.join(u", "_s)));
+        QuoteName(name), QuoteName(table), columns.join(u", "_s)));
     transaction.Commit();
 }
 
@@ -95,19 +108,21 @@ bool CreateUniqueIndex(const QString& table, const QStringList& fields) {
     return created;
 }
 
+std::vector<CatalogueIndex> DropUniqueIndexes(const QString& table, const QString& field) {
+    Transaction transaction(CDb::Instance().Con());
+    const std::vector<CatalogueIndex> dropped = DropIndexesOf(table, field, true);
+    for (const CatalogueIndex& index : dropped)
+        RefillFieldsOf(table, index);
+    transaction.Commit();
+    return dropped;
+}
+
 bool DeleteIndex(const QString& table, const QString& field) {
     Messages& messages = Messages::Installed();
     messages.ShowStatus(u"Удаляем индекс..."_s, 2);
     std::vector<CatalogueIndex> dropped;
-    const bool deleted = AllOrNothing(u"DeleteIndex"_s, [&] {
-        dropped = DropIndexesOf(table, field);
-        QStringList fields = {field};
-        for (const CatalogueIndex& index : dropped)
-            fields += index.columns;
-        for (const QString& each : fields)
-            if (!HasUniqueIndex(table, each))
-                Require(SetFieldNullable(table, each, false));
-    });
+    const bool deleted =
+        AllOrNothing(u"DeleteIndex"_s, [&] { dropped = DropUniqueIndexes(table, field); });
     if (deleted && !dropped.empty())
         messages.ShowStatus(
             Described(dropped.back().name, dropped.back().unique) + u" успешно удален"_s, 2);
@@ -117,6 +132,10 @@ bool DeleteIndex(const QString& table, const QString& field) {
 
 void DeleteFieldIndexes(const QString& table, const QString& field) {
     Transaction transaction(CDb::Instance().Con());
-    DropIndexesOf(table, field);
+    for (CatalogueIndex index : DropIndexesOf(table, field, false)) {
+        index.columns.removeAll(field);
+        if (index.unique)
+            RefillFieldsOf(table, index);
+    }
     transaction.Commit();
 }

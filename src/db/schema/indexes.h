@@ -24,8 +24,11 @@ void AddUniqueIndex(const QString& table, const QStringList& fields);
 /// The same for callers that want no exception; the user sees what is being done.
 bool CreateUniqueIndex(const QString& table, const QStringList& fields);
 
-/// Drops every index that the field belongs to, except the key. Fields that are unique no more hold
-/// empty texts again in place of Null. Tells why not; nothing has changed then.
+/// Drops the unique indexes that the field belongs to, except the key, and returns them. Fields
+/// that are unique no more hold empty texts again in place of Null. Throws; nothing has changed
+/// then.
+std::vector<CatalogueIndex> DropUniqueIndexes(const QString& table, const QString& field);
+/// The same for callers that want no exception; the user sees what is being done, and why not.
 bool DeleteIndex(const QString& table, const QString& field);
-/// The same for a field that is going to be dropped, without a word. Raises.
+/// Drops the plain indexes too, for a field that is going to be dropped. Throws.
 void DeleteFieldIndexes(const QString& table, const QString& field);

@@ -8,6 +8,7 @@
 #include "sql/clauses.h"
 #include "sql/likewildcards.h"
 #include "sql/sqlname.h"
+#include "sql/viewcolumns.h"
 #include "util/messages.h"
 #include "util/text/patterns.h"
 #include "util/text/quote.h"
@@ -31,7 +32,21 @@ QStringList CalculatedItems(const QString& view) {
     return items;
 }
 
+/// Returns whether the view only shows all rows of one table, so that nothing is lost when it is
+/// made anew.
+bool IsPlain(const QString& select) {
+    const SelectClauses clauses = SplitSelectClauses(select);
+    return GetJoinedTables(select).size() <= 1 &&
+           clauses.ToText() ==
+               SelectClauses{.selectList = clauses.selectList, .from = clauses.from}.ToText();
+}
+
 QString TableViewSql(const QString& view, const QString& baseTable) {
+    if (QString select = GetViewDefinition(view); !IsPlain(select)) {
+        for (const QString& field : GetTableFieldNames(baseTable))
+            select = WithTableField(select, baseTable, field, GetTableFieldNames);
+        return select;
+    }
     QStringList items;
     for (const QString& field : GetTableFieldNames(baseTable))
         items += QuoteName(field);
@@ -81,14 +96,15 @@ bool CDb::ReCreateView(const QString& view, const QString& baseTable) {
 
 bool CDb::AddFieldToView(const QString& view, const QString& field, const QString& caption,
                          const QString& formula) {
-    SelectClauses select = SplitSelectClauses(GetViewDefinition(view));
-    const QString name = ToSqlName(field);
-    select.selectList += u", "_s + (formula.isEmpty() ? name : formula + u" AS "_s + name);
-    if (!OpenSqlReadOnly(select.ToText(), true))
+    const QString before = GetViewDefinition(view);
+    const QString select =
+        formula.isEmpty() ? WithTableField(before, GetBaseTable(view), field, GetTableFieldNames)
+                          : WithColumn(before, {formula, field});
+    if (!OpenSqlReadOnly(select, true))
         return false;
     return Guarded(false, [&] {
         Transaction transaction(m_con);
-        ReplaceView(view, select.ToText());
+        ReplaceView(view, select);
         if (!UpdateFieldCaption(view, field, caption, true) ||
             (!formula.isEmpty() && !UpdateFieldFormula(view, field, formula)))
             return false;

@@ -3,11 +3,14 @@
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/host.h"
+#include "db/schema/design/structurechange.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
+#include "db/users/rights.h"
 #include "sql/clauses.h"
 #include "sql/likewildcards.h"
+#include "sql/selectlist.h"
 #include "sql/sqlname.h"
 #include "sql/sqltext.h"
 #include "sql/viewtext.h"
@@ -29,8 +32,22 @@ void DeleteFieldSettings(const QString& view, const QString& field) {
             QuoteValue(pattern), QuoteValue(u"[0-9]%."_s + pattern)));
 }
 
-/// What the views become when a field goes. All texts are settled before the first one is written,
-/// so that nobody waits for a lock while somebody reads a message.
+/// Rewrites the stored formulas of the columns that the view's new text calculates in another way.
+void KeepFormulasInStep(const QString& view, const QString& newText) {
+    CDb& db = CDb::Instance();
+    const QString oldText = GetViewDefinition(view);
+    for (const SelectItem& item : SplitSelectItems(SplitSelectClauses(newText).selectList)) {
+        if (item.alias.isEmpty() || db.GetFieldFormula(view, item.alias).isEmpty() ||
+            item.expression == GetViewFieldExpression(item.alias, oldText))
+            continue;
+        const SqlText formula(item.expression);
+        Require(db.UpdateFieldFormula(
+            view, item.alias,
+            formula.IsSubselect(0) ? item.expression : formula.Written(formula.All())));
+    }
+}
+
+/// What the views become when a field goes. All texts are settled before the first one is written.
 class FieldRemoval {
 public:
     /// One column of one view.
@@ -48,12 +65,21 @@ public:
     void Write() const {
         CDb& db = CDb::Instance();
         Transaction transaction(db.Con());
-        for (const auto& [view, text] : m_texts)
+        for (const auto& [view, text] : m_texts) {
+            KeepFormulasInStep(view, text);
             ReplaceView(view, text);
+        }
         for (const auto& [view, column] : m_columns)
             DeleteFieldSettings(view, column);
         transaction.Commit();
         db.RefreshDictionary();
+    }
+
+    std::vector<StoredField> LostColumns() const {
+        std::vector<StoredField> columns;
+        for (const auto& [view, column] : m_columns)
+            columns.push_back({view, column});
+        return columns;
     }
 
 private:
@@ -69,9 +95,8 @@ private:
     void FromView(const QString& view, const QString& table, const QString& field) {
         const QString before = TextOf(view);
         const QString after = RemoveFieldFromSelect(before, table, field, GetTableFieldNames);
-        // A view that can't do without the field keeps its text, and says at opening what is
-        // missing. One that did not open before has no news to tell.
-        if (after != before && !OpenSqlReadOnly(after, OpenSqlReadOnly(before)))
+        // A view that can't do without the field keeps its text.
+        if (after != before && !OpenSqlReadOnly(after))
             return;
         const Columns left = ColumnsOf(after);
         for (const Jet::ResultColumn& column : ColumnsOf(before)) {
@@ -167,7 +192,13 @@ bool CreateView(const QString& view, const QString& sql) {
 bool ChangeViewSQL(const QString& view, const QString& sql) {
     return Host::Installed().CommitAllGrids() && Guarded(false, [&] {
                try {
+                   if (!IsAdministrator())
+                       throw DbError::ChangeDenied();
+                   Transaction transaction(CDb::Instance().Con());
+                   const WorkingViews views;
                    ReplaceView(view, NormalizeViewSql(sql));
+                   views.RequireAll();
+                   transaction.Commit();
                } catch (const DbError& error) {
                    Messages::Installed().ShowErrorMessage(u"ChangeViewSQL"_s, error);
                    throw;
@@ -196,6 +227,14 @@ bool DeleteFieldFromViews(const QString& table, const QString& field) {
 
 bool RemoveFieldFromViewSql(const QString& view, const QString& field) {
     return Remove(view, field);
+}
+
+std::vector<StoredField> GetColumnsLostWithField(const QString& table, const QString& field) {
+    return FieldRemoval(FieldRemoval::Stored{table, field}).LostColumns();
+}
+
+std::vector<StoredField> GetColumnsLostWithColumn(const QString& view, const QString& field) {
+    return FieldRemoval(view, field).LostColumns();
 }
 
 bool ReplaceFormulaInViewSql(const QString& view, const QString& field,

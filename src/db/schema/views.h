@@ -1,5 +1,7 @@
 #pragma once
 
+#include "db/tables/fields.h"
+
 #include <QString>
 #include <QStringList>
 
@@ -27,7 +29,7 @@ std::optional<ViewDefault> GetQueryDefaultValue(const QString& view);
 void ReplaceView(const QString& view, const QString& sql);
 /// The same for callers that want no exception.
 bool CreateView(const QString& view, const QString& sql);
-/// Takes the text that an administrator typed, and tells him why not.
+/// Takes the text that an administrator typed, unless it breaks another view. Tells him why not.
 bool ChangeViewSQL(const QString& view, const QString& sql);
 
 /// The views whose first table it is. With a field only those that show one of that name.
@@ -40,6 +42,9 @@ QStringList GetViewsUsingTable(const QString& table, const QString& field = {},
 bool DeleteFieldFromViews(const QString& table, const QString& field);
 /// The same for one column of one view.
 bool RemoveFieldFromViewSql(const QString& view, const QString& field);
+/// Return the columns of views that these two would remove, and change nothing.
+std::vector<StoredField> GetColumnsLostWithField(const QString& table, const QString& field);
+std::vector<StoredField> GetColumnsLostWithColumn(const QString& view, const QString& field);
 
 /// Gives a calculated column another formula. Tells why not.
 bool ReplaceFormulaInViewSql(const QString& view, const QString& field,

@@ -6,28 +6,23 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-/// The field of a view is indexed in the table that it comes from.
-void IndexField(CDb& db, const QString& table, const QString& field) {
+void IndexLinkField(CDb& db, const QString& table, const QString& field) {
     const StoredField stored = GetStoredField(table, field, db.Con());
     if (!stored.field.isEmpty())
         db.Cat().EnsureIndexed(stored.table, stored.field);
 }
 
-}  // namespace
-
 void IndexBoundFields(CDb& db, const QString& definitions) {
     for (const SubTableDefinition& definition : SubTableDefinition::FromText(definitions)) {
         const QString table = db.GetTableByCaption(definition.table);
         if (!table.isEmpty())
-            IndexField(db, table, db.GetFieldByCaptionOrField(table, definition.boundField));
+            IndexLinkField(db, table, db.GetFieldByCaptionOrField(table, definition.boundField));
     }
 }
 
 void IndexLinkTable(CDb& db, const QString& table) {
-    IndexField(db, table, u"MainTableID"_s);
-    IndexField(db, table, u"BoundID"_s);
+    IndexLinkField(db, table, u"MainTableID"_s);
+    IndexLinkField(db, table, u"BoundID"_s);
 }
 
 void IndexAllLinkFields(CDb& db) {

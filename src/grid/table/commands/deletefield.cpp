@@ -1,13 +1,16 @@
 #include "grid/table/commands/deletefield.h"
 
-#include "db/exclusiveuse.h"
 #include "db/host.h"
-#include "db/schema/views.h"
+#include "db/recordview.h"
+#include "db/schema/design/fielddeletion.h"
+#include "db/schema/design/fieldplaces.h"
+#include "db/schema/design/finding.h"
+#include "db/schema/design/structurechange.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
 #include "grid/table/mygrid.h"
-#include "sql/fieldtypes.h"
 #include "ui/boxes/messagebox.h"
+#include "ui/grid/gridcontrol.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
@@ -30,20 +33,37 @@ QString LinkWarning(const QString& table, const QString& field) {
                    "записями в зависимых таблицах!\n\n"_s;
 }
 
-/// What else happens to a field that is stored in the table behind the one that the user sees.
-QString Consequences(const QString& table, const QString& baseTable, const QString& caption,
-                     const QString& field) {
-    const QString dataIsLost = u"\nВсе данные в этом поле во всех записях будут уничтожены."_s;
-    if (baseTable == table)
-        return dataIsLost;
+/// Returns an empty text when the grid is closed.
+QString TableShownIn(const GridWindowCall& call) {
+    for (const RecordView* view : call.owner.Views())
+        if (view->Rows() && view->Rows() == call.grid.DataSource().get())
+            return view->DbTable();
+    return {};
+}
+
+void Reopen(MyGrid& grid) {
+    if (grid.IsClosed())
+        grid.OpenGrid();
+}
+
+QString Line(const QString& introduction, const QStringList& items) {
+    return items.isEmpty() ? QString() : u'\n' + introduction + items.join(u", ") + u'.';
+}
+
+/// Tells what else goes with the field, and what needs it.
+QString Consequences(const QString& table, const QString& caption, const QString& field) {
+    FieldDependents dependents = FindFieldDependents(table, field);
     QString text;
-    if (FieldExistsInTable(table, field))
+    const bool isInView = dependents.views.removeAll(table) > 0;
+    if (isInView && IsStoredField(table, field))
         text += u"\nПоле также будет удалено из зависимого представления "_s + table +
                 Bracketed(caption) + u'.';
-    if (const QStringList others = GetViewsUsingTable(baseTable, field, table); !others.isEmpty())
-        text += u"\nПоле также будет удалено из других зависимых представлений: "_s +
-                others.join(u", ") + u'.';
-    return text + dataIsLost + u" Продолжить?"_s;
+    return text +
+           Line(u"Поле также будет удалено из %1зависимых представлений: "_s.arg(
+                    isInView ? u"других "_s : QString()),
+                dependents.views) +
+           Line(u"Вместе с ним будут удалены вычисляемые поля: "_s, dependents.fields) +
+           Line(u"На это поле ссылаются, и их потребуется проверить: "_s, dependents.settings);
 }
 
 }  // namespace
@@ -54,36 +74,42 @@ QString BuildFieldDeleteQuestion(const QString& table, const QString& field) {
     QString question = LinkWarning(table, field) + u"Удалить поле "_s + field;
     if (fieldCaption != field)
         question += Bracketed(fieldCaption);
-    if (IsCalcField(field))
-        return question + u" из таблицы "_s + table + Bracketed(caption) + u'?';
+    const QString consequences = Consequences(table, caption, field);
+    if (!IsStoredField(table, field))
+        return question + u" из таблицы "_s + table + Bracketed(caption) + u'?' + consequences;
     const QString baseTable = GetBaseTable(table);
     return question + u" из физической таблицы "_s + baseTable + Bracketed(caption) + u'?' +
-           Consequences(table, baseTable, caption, field);
+           consequences + u"\nВсе данные в этом поле во всех записях будут уничтожены."_s +
+           (baseTable == table ? QString() : u" Продолжить?"_s);
 }
 
-void DeleteFieldCommand(MyGrid& grid, const QString& field, const FieldDeletion& deleteField) {
-    Host& host = Host::Installed();
-    if (!host.CommitAllGrids() ||
-        !HasExclusiveUse(u"изменения структуры БД"_s, u"Изменение структуры"_s))
+void DeleteFieldCommand(MyGrid& grid, const QString& table, const QString& field) {
+    if (table.isEmpty() || field.isEmpty() || !Host::Installed().CommitAllGrids())
         return;
-    const QString table = grid.DbTable();
-    const QString caption = CaptionOf(table, field);
-    const bool isLink = field.endsWith(u"ID");
-    if (MsgBox({.text = BuildFieldDeleteQuestion(table, field),
-                .title = u"Подтверждение удаления поля"_s,
-                .icon = isLink ? QMessageBox::Critical : QMessageBox::Question,
-                .buttons = QMessageBox::Yes | QMessageBox::No}) != QMessageBox::Yes)
-        return;
+    try {
+        RequireRightToChangeStructure();
+        const QString caption = CaptionOf(table, field);
+        if (MsgBox({.text = BuildFieldDeleteQuestion(table, field),
+                    .title = u"Подтверждение удаления поля"_s,
+                    .icon = field.endsWith(u"ID") ? QMessageBox::Critical : QMessageBox::Question,
+                    .buttons = QMessageBox::Yes | QMessageBox::No}) != QMessageBox::Yes)
+            return;
+        CloseFormByName(u"frmSetFields"_s);
+        // A grid in a dialog is not among those that the program closes by itself.
+        grid.CloseGrid();
+        DeleteField(table, field);
+        Reopen(grid);
+        Messages::Installed().ShowMessage(
+            u"Поле "_s + QuoteValue(caption, u'"') + u" успешно удалено."_s,
+            Messages::Icon::Information, u"Удаление поля"_s);
+    } catch (const DbError& error) {
+        Reopen(grid);
+        ReportDesignError(u"DeleteFieldCommand"_s, error);
+    }
+}
 
-    Messages& messages = Messages::Installed();
-    messages.ShowStatus(u"Закрываем таблицу..."_s, 0.1);
-    grid.CloseGrid();
-    host.CloseGridsShowingTable(GetBaseTable(table));
-    CloseFormByName(u"frmSetFields"_s);
-    deleteField(table, field);
-    grid.OpenGrid();
-    host.OpenCurrentGrid();
-    if (!FieldExistsInTable(table, field))
-        messages.ShowMessage(u"Поле "_s + QuoteValue(caption, u'"') + u" успешно удалено."_s,
-                             Messages::Icon::Information, u"Удаление поля"_s);
+GridWindow DeleteFieldWindow() {
+    return {u"FieldDelete"_s, [](const GridWindowCall& call) {
+                DeleteFieldCommand(call.owner, TableShownIn(call), call.field);
+            }};
 }

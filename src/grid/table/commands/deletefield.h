@@ -1,16 +1,16 @@
 #pragma once
 
+#include "grid/gridwindow.h"
+
 #include <QString>
 
-#include <functional>
-
-class MyGrid;
-
-/// Returns a question that names what is lost with the field: its data, links to other records and
-/// columns of views.
+/// Returns a question that names what is lost with the field: its data, links to other records,
+/// columns of views, and the triggers, sub-tables and rules that need it.
 QString BuildFieldDeleteQuestion(const QString& table, const QString& field);
 
-/// Drops a field with everything that refers to it, and reports a failure itself.
-using FieldDeletion = std::function<void(const QString& table, const QString& field)>;
-/// Asks for confirmation, closes the grids that show the table, and calls `deleteField`.
-void DeleteFieldCommand(MyGrid& grid, const QString& field, const FieldDeletion& deleteField);
+/// Asks for confirmation, deletes a field of the grid's table or of one of its sub-tables, and
+/// tells the result.
+void DeleteFieldCommand(MyGrid& grid, const QString& table, const QString& field);
+
+/// Returns the command as the row "FieldDelete" for toolbars and menus.
+GridWindow DeleteFieldWindow();

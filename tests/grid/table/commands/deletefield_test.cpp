@@ -15,7 +15,7 @@ using namespace Qt::StringLiterals;
 TEST_F(Practice, DeletingAFieldTellsWhatIsLost) {
     db.UpdateTableCaption(u"tblVisits"_s, u"Визиты"_s);
     db.UpdateDbSetting(u"tblMain.City.Caption"_s, u"Город"_s);
-    db.Con().Execute(u"CREATE VIEW qdfTowns AS SELECT City FROM tblMain"_s);
+    db.Con().Execute(u"CREATE VIEW qdfTowns AS SELECT ID, City FROM tblMain"_s);
     const struct {
         QString table;
         QString field;
@@ -44,30 +44,24 @@ TEST_F(Practice, DeletingAFieldTellsWhatIsLost) {
         BuildFieldDeleteQuestion(u"tblVisits"_s, u"DoctorID"_s).contains(u"внешнего ключа"));
 }
 
-TEST_F(Practice, AFieldIsDeletedWhileNothingShowsIt) {
+TEST_F(Practice, AFieldIsDeletedOnlyAfterYes) {
     MessageLog told;
     db.SetNoUser();
     MyGrid grid;
     grid.SetDbTable(u"tblMain"_s);
     grid.OpenGrid();
-    int deletions = 0;
-    const auto deleteField = [&](const QString& table, const QString& field) {
-        ++deletions;
-        EXPECT_TRUE(grid.IsClosed());
-        db.Con().Execute(u"ALTER TABLE %1 DROP COLUMN %2"_s.arg(table, field));
-    };
     const auto answer = [](QMessageBox::StandardButton button) {
         return [button] {
             User::Clicks(
                 *qobject_cast<QMessageBox*>(QApplication::activeModalWidget())->button(button));
         };
     };
-    const auto command = [&] { DeleteFieldCommand(grid, u"City"_s, deleteField); };
+    const auto command = [&] { DeleteFieldCommand(grid, u"tblMain"_s, u"City"_s); };
     RunProgram({command, answer(QMessageBox::No)});
-    EXPECT_EQ(deletions, 0);
     EXPECT_TRUE(FieldExistsInTable(u"tblMain"_s, u"City"_s));
 
     RunProgram({command, answer(QMessageBox::Yes)});
     EXPECT_EQ(told.boxes, QStringList(u"Поле \"City\" успешно удалено."_s));
+    EXPECT_FALSE(FieldExistsInTable(u"tblMain"_s, u"City"_s));
     EXPECT_FALSE(grid.IsClosed());
 }

@@ -1,0 +1,375 @@
+#include "db/schema/design/fieldmentions.h"
+
+#include "db/currenterror.h"
+#include "db/dictionary.h"
+#include "db/queries/sort.h"
+#include "db/rows/formstate.h"
+#include "db/schema/design/columnchange.h"
+#include "db/schema/views.h"
+#include "db/settings/colourrule.h"
+#include "db/settings/subtabledefinition.h"
+#include "db/settings/totalslines.h"
+#include "db/settings/treelevels.h"
+#include "db/settings/trigger.h"
+#include "db/settings/visibilityrule.h"
+#include "db/tables/tables.h"
+#include "sql/filterrows.h"
+#include "util/values/compare.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// One setting on its way through a change. Its name ends in "table.Key" or "table.field.Key".
+struct Setting {
+    ColumnChange& change;
+    QString name;
+    QString value;
+    /// What the user is told about it when it needs a column that goes.
+    QStringList needs = {};
+
+    QString PartFromEnd(int index) const { return name.section(u'.', -1 - index, -1 - index); }
+    QString Key() const { return PartFromEnd(0); }
+    QString Table() const { return PartFromEnd(1); }
+    QString Field() const { return PartFromEnd(1); }
+    QString TableOfField() const { return PartFromEnd(2); }
+
+    /// The layout of a many-to-many sub-table is kept under its link table, "tblA_tblB", and holds
+    /// the columns of the table at the far end.
+    QString TableOfLayout() const {
+        const QStringList ends = Table().split(u'_');
+        if (ends.size() != 2)
+            return Table();
+        return IsSameBaseTable(ends[0], PartFromEnd(2)) ? ends[1] : ends[0];
+    }
+};
+
+QString Quoted(const QString& table) {
+    return u'"' + CDb::Instance().GetTableCaption(table, true) + u'"';
+}
+
+/// Runs `isLost` on each item, which it may change, and removes those for which it returns true.
+template <class Items, class IsLost>
+Items Kept(Items items, IsLost isLost) {
+    Items kept;
+    for (auto& item : items)
+        if (!isLost(item))
+            kept.push_back(item);
+    return kept;
+}
+
+// Each of these returns the new text of a setting of one format.
+
+QString ChangeSort(Setting& s) {
+    return SortToText(Kept(SortFromText(s.value), [&](SortField& level) {
+        return s.change.Field(s.TableOfLayout(), level.field);
+    }));
+}
+
+/// "ID=430 Phone=2080", or the names alone.
+QString ChangeNumbers(Setting& s) {
+    return Kept(s.value.split(u' '),
+                [&](QString& item) {
+                    QString field = item.section(u'=', 0, 0);
+                    const QString number = item.sliced(field.size());
+                    const bool isLost = s.change.Field(s.TableOfLayout(), field);
+                    item = field + number;
+                    return isLost;
+                })
+        .join(u' ');
+}
+
+QString ChangePanelFields(Setting& s) {
+    return Kept(s.value.split(u';'),
+                [&](QString& field) { return s.change.Column(s.Table(), field); })
+        .join(u';');
+}
+
+QString ChangeFilters(Setting& s) {
+    std::vector<FilterRow> rows = FilterRowsFromText(s.value);
+    return FilterRowsToText(Kept(rows, [&](FilterRow& row) {
+        if (!s.change.Column(s.Table(), row.field))
+            return false;
+        if (row.leftBracket.isEmpty() && row.rightBracket.isEmpty())
+            return true;
+        // Its brackets have partners in other rows.
+        row.field.clear();
+        row.op.clear();
+        row.value.clear();
+        return false;
+    }));
+}
+
+QString ChangeTotals(Setting& s) {
+    return TotalsToText(Kept(TotalsFromText(s.value), [&](TotalsLine& total) {
+        return s.change.Column(s.Table(), total.column) ||
+               s.change.Formula(s.Table(), total.operation);
+    }));
+}
+
+QString ChangeColourRules(Setting& s) {
+    return ColourRulesToText(Kept(ColourRulesFromText(s.value), [&](ColourRule& rule) {
+        return s.change.Column(s.Table(), rule.column) || s.change.Formula(s.Table(), rule.value);
+    }));
+}
+
+QString ChangeTreeLevels(Setting& s) {
+    return TreeLevelsToText(Kept(TreeLevelsFromText(s.value), [&](TreeLevel& level) {
+        return s.change.Field(s.Table(), level.field);
+    }));
+}
+
+QString ChangeVisibilityRules(Setting& s) {
+    return VisibilityRulesToText(Kept(VisibilityRulesFromText(s.value), [&](VisibilityRule& rule) {
+        rule.shown =
+            Kept(rule.shown, [&](QString& field) { return s.change.Field(s.Table(), field); });
+        return s.change.Field(s.Table(), rule.field);
+    }));
+}
+
+QString ChangeTriggers(Setting& s) {
+    const QString table = s.Table();
+    Triggers triggers = TriggersFromText(s.value);
+    for (Trigger& trigger : triggers) {
+        const bool isSql = trigger.operation == Trigger::Operation::Sql;
+        if (s.change.Field(table, trigger.field) ||
+            (isSql ? s.change.Sql(trigger.sql, {.record = table})
+                   : s.change.Path(table, trigger.sql)))
+            s.needs += u"триггер таблицы "_s + Quoted(table);
+    }
+    return s.change.IsRemoval() ? s.value : TriggersToText(triggers);
+}
+
+QString ChangeSubTables(Setting& s) {
+    std::vector<SubTableDefinition> subTables = SubTableDefinition::FromText(s.value);
+    for (SubTableDefinition& sub : subTables) {
+        const QString table = CDb::Instance().GetTableByCaption(sub.table);
+        if (s.change.Column(table, sub.boundField) ||
+            s.change.Column(s.Table(), sub.mainTableField) ||
+            s.change.Sql(sub.addCondition, {.tables = {{.table = table}}, .record = s.Table()}))
+            s.needs += u"подчиненная таблица %1 таблицы %2"_s.arg(Quoted(table), Quoted(s.Table()));
+    }
+    return s.change.IsRemoval() ? s.value : SubTableDefinition::ToText(subTables);
+}
+
+QString UserOf(const Setting& s) {
+    return CDb::Instance().GetUserNameByID(s.name.section(u'.', 0, 0).toInt());
+}
+
+QString ChangeFieldPermissions(Setting& s) {
+    PermissionRules rules = PermissionRules::FromText(s.value, {});
+    rules.fields = Kept(rules.fields, [&](FieldPermissionRule& rule) {
+        const bool isLost = s.change.Column(rule.table, rule.field);
+        if (isLost)
+            s.needs += u"права пользователя \"%1\" на поле"_s.arg(UserOf(s));
+        return isLost;
+    });
+    return rules.FieldRulesToText();
+}
+
+/// A rule whose field goes stays: dropping it would open the records that it protects.
+QString ChangeRecordPermissions(Setting& s) {
+    PermissionRules rules = PermissionRules::FromText({}, s.value);
+    for (RecordPermissionRule& rule : rules.records)
+        if (s.change.Column(rule.table, rule.field) || s.change.Formula(rule.table, rule.value))
+            s.needs += u"права пользователя \"%1\" на записи таблицы %2"_s.arg(UserOf(s),
+                                                                               Quoted(rule.table));
+    return s.change.IsRemoval() ? s.value : rules.RecordRulesToText();
+}
+
+void NoteFieldProperty(Setting& s, const QString& property) {
+    s.needs += u"%1 поля \"%2\" таблицы %3"_s.arg(property, CaptionOf(s.TableOfField(), s.Field()),
+                                                  Quoted(s.TableOfField()));
+}
+
+QString ChangeListField(Setting& s) {
+    const QString table = CDb::Instance().GetDbSetting(s.name.chopped(u"Field"_s.size()));
+    QString field = s.value;
+    if (s.change.Column(table, field))
+        NoteFieldProperty(s, u"список значений"_s);
+    return field;
+}
+
+QString ChangeFieldFormula(Setting& s) {
+    QString value = s.value;
+    if (s.change.Formula(s.TableOfField(), value))
+        NoteFieldProperty(
+            s, s.Key() == u"DefaultValue" ? u"значение по умолчанию"_s : u"список значений"_s);
+    return value;
+}
+
+/// The stored copy of a calculated field's expression.
+QString ChangeCalculation(Setting& s) {
+    const QString table = s.TableOfField();
+    const QString view = table.startsWith(u"tbl") ? PairName(table) : table;
+    TextContext context{.tables = GetJoinedTables(GetViewDefinition(view))};
+    context.tables.push_back({.table = view});
+    QString formula = s.value;
+    s.change.Sql(formula, context);
+    return formula;
+}
+
+/// Changes the cell that names the column in each row of a report's list or grid.
+bool ChangeReportRows(ColumnChange& change, const QString& table, QString& text, QChar separator) {
+    bool isLost = false;
+    QStringList rows = text.split(separator);
+    for (QString& row : rows) {
+        QStringList cells = row.split(u'|');
+        for (QString& cell : cells) {
+            const QString before = cell;
+            // A column that is not ticked is not missed.
+            isLost |= change.Column(table, cell) && !(cells.size() == 2 && cells[1] == u"0");
+            if (cell != before)
+                break;
+        }
+        row = cells.join(u'|');
+    }
+    text = rows.join(separator);
+    return isLost;
+}
+
+QString ChangeReport(Setting& s) {
+    const FormState state = XmlToForm(s.value);
+    static const QRegularExpression nameInBrackets(u"\\(([^()]*)\\)$"_s);
+    QString table = nameInBrackets.match(state.Value(u"cboView"_s)).captured(1);
+    if (table.isEmpty())
+        table = GetSqlSourceTable(state.Value(u"txtSql"_s));
+
+    QString xml = s.value;
+    for (const auto& [control, before] : state) {
+        QString value = before;
+        bool isLost = false;
+        if (control == u"txtSql")
+            isLost = s.change.Sql(value, {});
+        else if (control == u"cboGroup" || control == u"cboSort")
+            isLost = s.change.Column(table, value);
+        else if (control.startsWith(u"lst") || control == u"grdFilters")
+            isLost = ChangeReportRows(s.change, table, value, control[0] == u'l' ? u';' : u'~');
+        if (isLost)
+            s.needs += u"отчет \"%1\""_s.arg(state.Value(u"txtReportTitle"_s));
+        const QString element = u"<%1>%2</%1>"_s;
+        xml.replace(element.arg(control, before), element.arg(control, value));
+    }
+    return xml;
+}
+
+using Changer = QString (*)(Setting&);
+constexpr std::pair<QStringView, Changer> changers[] = {
+    {u"GridSort", ChangeSort},
+    {u"Sort", ChangeSort},
+    {u"GridColWidth", ChangeNumbers},
+    {u"GridColVisible", ChangeNumbers},
+    {u"GridColOrder", ChangeNumbers},
+    {u"GridColMerge", ChangeNumbers},
+    {u"LinkButtons", ChangeNumbers},
+    {u"RightPanelFields", ChangePanelFields},
+    {u"Filters", ChangeFilters},
+    {u"Totals", ChangeTotals},
+    {u"ColorizeRools", ChangeColourRules},
+    {u"TreeLevels", ChangeTreeLevels},
+    {u"ConditionalVisibility", ChangeVisibilityRules},
+    {u"Triggers", ChangeTriggers},
+    {u"SubTables", ChangeSubTables},
+    {u"FieldsPermissions", ChangeFieldPermissions},
+    {u"RecordsPermissions", ChangeRecordPermissions},
+    {u"LookupsTableField", ChangeListField},
+    {u"LookupsTable", ChangeFieldFormula},
+    {u"DefaultValue", ChangeFieldFormula},
+    {u"Formula", ChangeCalculation},
+};
+
+Changer ChangerOf(const Setting& setting) {
+    static const QRegularExpression report(u"^Report\\d+$"_s);
+    if (report.match(setting.name).hasMatch())
+        return ChangeReport;
+    const QString key = setting.Key();
+    for (const auto& [each, changer] : changers)
+        if (key == each)
+            return changer;
+    return nullptr;
+}
+
+/// "qdfMain.Filters.GridColWidth" is the layout of a pane, even if a field is called so.
+bool IsSettingOf(const Setting& setting, const QString& field) {
+    return setting.change.Concerns(setting.TableOfField()) &&
+           Values::SameText(setting.Field(), field) && !setting.Key().startsWith(u"Grid");
+}
+
+/// What a change does to the settings.
+struct Outcome {
+    QStringList deleted;
+    SettingsList written;
+    QStringList needs;
+
+    void Write() const {
+        CDb& db = CDb::Instance();
+        for (const QString& name : deleted)
+            Require(db.DeleteDbSetting(name));
+        for (const auto& [name, value] : written)
+            Require(db.UpdateOwnSetting(name, value));
+    }
+};
+
+Outcome OutcomeOf(ColumnChange change) {
+    SettingsList settings;
+    Require(TableToDictionary(settings, u"SELECT SettingName, SettingValue FROM tblSettings"_s));
+    const bool movesSettings = change.OldName() != change.NewName();
+    Outcome outcome;
+    for (const auto& [name, value] : settings) {
+        Setting setting{change, name, value};
+        const bool moves = movesSettings && IsSettingOf(setting, change.OldName());
+        // What a dead field has left under the new name must not come to life.
+        const bool isLeftOver = movesSettings && !moves && IsSettingOf(setting, change.NewName());
+        if (moves || isLeftOver)
+            outcome.deleted += name;
+        if (isLeftOver || (moves && change.IsRemoval()))
+            continue;
+
+        const Changer changer = ChangerOf(setting);
+        const QString changed = changer ? changer(setting) : value;
+        // A text that doesn't name the column keeps its spelling.
+        const QString kept = change.TakeMentioned() ? changed : value;
+        if (moves)
+            outcome.written.Set(
+                name.section(u'.', 0, -3) + u'.' + change.NewName() + u'.' + setting.Key(), kept);
+        else if (kept != value)
+            outcome.written.Set(name, kept);
+        outcome.needs += setting.needs;
+    }
+    return outcome;
+}
+
+}  // namespace
+
+void RenameFieldInSettings(const FieldRenaming& renaming) {
+    OutcomeOf(ColumnChange::Renamed(renaming)).Write();
+}
+
+void RenameCaptionInSettings(const FieldRenaming& field, const QString& oldCaption,
+                             const QString& newCaption) {
+    FieldRenaming shown = field;
+    shown.tables.removeIf(
+        [&](const QString& table) { return CaptionOf(table, field.from) != newCaption; });
+    OutcomeOf(ColumnChange::Recaptioned(shown, oldCaption, newCaption)).Write();
+}
+
+void RemoveColumnsFromSettings(const std::vector<StoredField>& columns) {
+    // Captions are looked up before the first of them is deleted.
+    std::vector<ColumnChange> changes;
+    for (const StoredField& column : columns)
+        changes.push_back(ColumnChange::Removed(column.table, column.field));
+    for (const ColumnChange& change : changes)
+        OutcomeOf(change).Write();
+}
+
+QStringList FindSettingsThatNeed(const std::vector<StoredField>& columns) {
+    QStringList needs;
+    for (const StoredField& column : columns)
+        needs += OutcomeOf(ColumnChange::Removed(column.table, column.field)).needs;
+    needs.removeDuplicates();
+    return needs;
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "db/tables/fields.h"
+#include "sql/renaming.h"
+
+#include <QStringList>
+
+// Keeps the settings of all tables and users in step with a field. Call these functions while the
+// tables and views still have the field under its old name, and in a transaction: they throw on
+// failure.
+
+/// Moves the field's own settings to its new name, and renames it wherever a setting names it.
+void RenameFieldInSettings(const FieldRenaming& renaming);
+
+/// Renames the caption wherever a setting names the field by it. Call it after the new caption was
+/// written: a view that has a caption of its own for the field is left alone.
+void RenameCaptionInSettings(const FieldRenaming& field, const QString& oldCaption,
+                             const QString& newCaption);
+
+/// Deletes the settings of the columns, and takes the columns out of layouts, sorts, filters,
+/// totals, tree levels, and rules for colours, visibility and field permissions.
+void RemoveColumnsFromSettings(const std::vector<StoredField>& columns);
+
+/// Returns, in words for the user, the settings that won't work as before without the columns.
+QStringList FindSettingsThatNeed(const std::vector<StoredField>& columns);
