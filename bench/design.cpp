@@ -49,11 +49,9 @@ void Measure(const QString& path, int rows) {
     const double toNumber = save(field);
     field.type = u"Текстовый"_s;
     const double toText = save(field);
+    const double copy = ProcessorMilliseconds(
+        [&] { connection.File().Run("CREATE TABLE copy AS SELECT * FROM tblMain"); });
     connection.Close();
-
-    PlainSqlite plain(path);
-    const double copy =
-        ProcessorMilliseconds([&] { plain.Run("CREATE TABLE copy AS SELECT * FROM tblMain"); });
     std::printf("%8d %8.1f %8.1f %10.1f %8.1f %10.1f\n", rows, adding, renaming, toNumber, toText,
                 copy);
 }

@@ -2,6 +2,7 @@
 
 #include "commands/editors/toolbarwindows.h"
 #include "commands/settingscopies.h"
+#include "grid/table/commands/deletefield.h"
 #include "record/find/frmfind.h"
 #include "record/form/frmdetails.h"
 
@@ -10,5 +11,6 @@ QList<GridWindow> BuiltInGridWindows() {
     windows += {QStringLiteral("Find"), frmFind::FormOpen};
     windows += CopyUserSettingsWindow();
     windows += ToolbarWindows();
+    windows += DeleteFieldWindow();
     return windows;
 }

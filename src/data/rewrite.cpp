@@ -107,6 +107,19 @@ void RefuseFirstMisfit(const TableDeclaration& table, const ColumnDeclaration& c
     }
 }
 
+/// Lets SQLite convert plain whole numbers and their texts itself, which is several times faster.
+QString WithShortcut(const QString& converted, const ColumnDeclaration& column, int oldType) {
+    constexpr int longestNumber = 11;
+    const QString name = Bracketed(column.name);
+    const bool holdsAnyNumber = column.TextSize() == 0 || column.TextSize() >= longestNumber;
+    if (oldType == Ado::Integer && column.IsText() && holdsAnyNumber)
+        return u"CAST(%1 AS TEXT)"_s.arg(name);
+    if (Ado::IsText(oldType) && column.AdoType() == Ado::Integer)
+        return u"CASE WHEN length(%1) < 10 AND CAST(CAST(%1 AS INTEGER) AS TEXT) = %1 "
+               u"THEN CAST(%1 AS INTEGER) ELSE %2 END"_s.arg(name, converted);
+    return converted;
+}
+
 void ConvertValues(const TableDeclaration& table, const ColumnDeclaration& column, int oldType,
                    Database& database) {
     const QString name = Bracketed(column.name);
@@ -114,6 +127,7 @@ void ConvertValues(const TableDeclaration& table, const ColumnDeclaration& colum
         Ado::IsText(oldType) ? u"nullif(%1, '' COLLATE BINARY)"_s.arg(name) : name;
     QString converted = u"jet_store(%1, %2, 1, ?)"_s.arg(
         value, u"%1, %2, %3"_s.arg(oldType).arg(column.AdoType()).arg(column.TextSize()));
+    converted = WithShortcut(converted, column, oldType);
     if (column.notNull && column.IsText())
         converted = u"coalesce(%1, '')"_s.arg(converted);
     Statement update(

@@ -276,7 +276,8 @@ TEST_F(CatalogueTest, ARetypedColumnConvertsAllValuesOrNone) {
     EXPECT_TRUE(code(3).toString() == u"0012");
 
     Run(u"DELETE FROM tblMain WHERE ID = 4"_s);
-    ASSERT_TRUE(retype(u"DOUBLE"_s).isEmpty());
+    for (const QString& type : {u"INTEGER"_s, u"LONGTEXT"_s, u"INTEGER"_s, u"DOUBLE"_s})
+        ASSERT_TRUE(retype(type).isEmpty());
     EXPECT_EQ(code(3).toDouble(), 12);
     EXPECT_EQ(other.QueryValue(u"SELECT COUNT(*) FROM tblMain WHERE Code IS NULL"_s).toInt(), 2);
     ASSERT_TRUE(retype(u"TEXT(9) NOT NULL DEFAULT \"\""_s).isEmpty());

@@ -43,6 +43,20 @@ void RefillFieldsOf(const QString& table, const CatalogueIndex& dropped) {
             Require(SetFieldNullable(table, field, false));
 }
 
+/// No window makes a plain index, so the other fields of one keep theirs: sorts rely on it.
+void RemakePlainIndex(const QString& table, const QStringList& fields) {
+    CDb& db = CDb::Instance();
+    const QString name = fields.join(u'_');
+    if (fields.isEmpty() ||
+        std::ranges::count(db.Cat().Indexes(table), name, &CatalogueIndex::name))
+        return;
+    QStringList columns;
+    for (const QString& field : fields)
+        columns += QuoteName(field);
+    db.Con().Execute(u"CREATE INDEX %1 ON %2 (%3)"_s.arg(QuoteName(name), QuoteName(table),
+                                                         columns.join(u", "_s)));
+}
+
 /// What users call an index: its name tells them something only when it joins several fields.
 QString Described(const QString& name, bool unique) {
     return (unique ? u"Уникальный индекс"_s : u"Индекс"_s) +
@@ -136,6 +150,8 @@ void DeleteFieldIndexes(const QString& table, const QString& field) {
         index.columns.removeAll(field);
         if (index.unique)
             RefillFieldsOf(table, index);
+        else
+            RemakePlainIndex(table, index.columns);
     }
     transaction.Commit();
 }

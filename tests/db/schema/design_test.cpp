@@ -258,7 +258,9 @@ TEST_F(Design, UniquenessComesAndGoesWithoutThePlainIndex) {
     Change(patients, u"Name"_s, [](FieldDesign& f) { f.properties.unique = Uniqueness::None; });
     EXPECT_FALSE(HasUniqueIndex(patients, u"Name"_s));
     EXPECT_EQ(db.Cat().Indexes(patients).back().name, u"Name");
+    Run(u"CREATE INDEX Name_City ON tblMain (Name, City)"_s);
     DeleteField(patients, u"Name"_s);
+    EXPECT_EQ(db.Cat().Indexes(patients).back().columns, QStringList(u"City"_s));
     EXPECT_EQ(GetTableFieldNames(u"qdfMain"_s).join(u' '), u"ID Born City Paid");
 }
 

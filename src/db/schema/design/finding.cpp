@@ -2,8 +2,6 @@
 
 #include "sql/fieldtypes.h"
 
-#include <QRegularExpression>
-
 using namespace Qt::StringLiterals;
 using Input = DesignFinding::Input;
 
@@ -50,17 +48,8 @@ void RequireNoRefusal(const DesignFindings& findings) {
 
 DesignFindings ReviewFieldName(const QString& name, const std::vector<FieldAndCaption>& others,
                                bool isCalculated) {
-    const QString title = u"Проверка имени поля"_s;
-    DesignFindings findings =
-        FindingsOf(CheckFieldName(name, others, isCalculated), Input::Name, title);
-    // Names also stand in settings, whose formats have separators of their own.
-    static const QRegularExpression plainName(u"\\A[A-Za-z_][A-Za-z0-9_]*\\z"_s);
-    if ((findings.empty() || findings[0].isQuestion) && !plainName.match(name).hasMatch())
-        return {{Input::Name,
-                 u"Внутреннее имя поля должно начинаться с буквы и может содержать только "
-                 u"латинские буквы, цифры и знак подчеркивания. Измените внутреннее имя поля!"_s,
-                 title}};
-    return findings;
+    return FindingsOf(CheckFieldName(name, others, isCalculated), Input::Name,
+                      u"Проверка имени поля"_s);
 }
 
 DesignFindings ReviewFieldCaption(const QString& caption, const QString& field,

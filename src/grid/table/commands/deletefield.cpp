@@ -35,6 +35,8 @@ QString LinkWarning(const QString& table, const QString& field) {
 
 /// Returns an empty text when the grid is closed.
 QString TableShownIn(const GridWindowCall& call) {
+    if (!call.linkTable.isEmpty())
+        return call.linkTable;
     for (const RecordView* view : call.owner.Views())
         if (view->Rows() && view->Rows() == call.grid.DataSource().get())
             return view->DbTable();
@@ -92,7 +94,8 @@ void DeleteFieldCommand(MyGrid& grid, const QString& table, const QString& field
         if (MsgBox({.text = BuildFieldDeleteQuestion(table, field),
                     .title = u"Подтверждение удаления поля"_s,
                     .icon = field.endsWith(u"ID") ? QMessageBox::Critical : QMessageBox::Question,
-                    .buttons = QMessageBox::Yes | QMessageBox::No}) != QMessageBox::Yes)
+                    .buttons = QMessageBox::Yes | QMessageBox::No,
+                    .defaultButton = QMessageBox::No}) != QMessageBox::Yes)
             return;
         CloseFormByName(u"frmSetFields"_s);
         // A grid in a dialog is not among those that the program closes by itself.
