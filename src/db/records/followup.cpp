@@ -32,8 +32,6 @@ std::vector<TriggerRun::Rename> ChangedLinks(const RecordChange& change,
 }  // namespace
 
 void FollowUp::Append(const FollowUp& other) {
-    Unite(changedFields, other.changedFields);
-    Unite(extendedTables, other.extendedTables);
     Unite(failures, other.failures);
     listsChanged |= other.listsChanged;
     changedLinks.insert(changedLinks.end(), other.changedLinks.begin(), other.changedLinks.end());
@@ -55,7 +53,6 @@ FollowUp RunFollowUp(const RecordChange& change, const TableSettings& settings) 
     }
     const ListAdditions additions = AddIntoLookupList(change, settings);
     followUp.listsChanged = additions.settingsChanged;
-    followUp.extendedTables = additions.writtenTables;
     followUp.failures += additions.failures;
     followUp.changedLinks = ChangedLinks(change, settings);
     followUp.triggers = RunTriggers(change);

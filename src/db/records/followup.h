@@ -8,10 +8,6 @@ class TableSettings;
 /// What followed the write of a record inside its transaction, and what is left to do after the
 /// commit. Drop it when the transaction fails.
 struct FollowUp {
-    /// The fields of the record that got another value, by the names that the user's view has.
-    QStringList changedFields;
-    /// The lookup tables that got a new row. Those that triggers wrote are in `triggers`.
-    QStringList extendedTables;
     TriggerRun triggers;
     /// The file links that got another path. The user is asked whether the files should follow.
     std::vector<TriggerRun::Rename> changedLinks;

@@ -84,7 +84,6 @@ void Additions::AddToTable(const QString& shownTable, const QString& shownField,
     } else {
         connection.Execute(u"INSERT INTO %1 (%2) VALUES (%3)"_s.arg(table, field, literal));
         added = {connection.Identity(), {stored.field}};
-        result.writtenTables += stored.table;
     }
 }
 

@@ -6,8 +6,6 @@
 struct ListAdditions {
     /// True when a field's own list has grown, which is stored in the table's settings.
     bool settingsChanged = false;
-    /// The lookup tables that got a new row.
-    QStringList writtenTables;
     /// One sentence for the user about each field whose value could not be added.
     QStringList failures;
 };

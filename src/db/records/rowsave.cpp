@@ -135,7 +135,6 @@ void RowSave::BeforeWrite() {
         const QString name = NameIn(owner, field);
         if (!field.IsAutomatic() && !MayChangeField(owner, name))
             throw DbError::ChangeDenied();
-        m_changedFields += field.Name();
         RecordChange& change = ChangeOf(owner, isNew, m_changes);
         if (!IsPicture(field))
             change.Add(name, field.OriginalValue(), field.Value());
@@ -153,7 +152,7 @@ FollowUp RowSave::AfterWrite() {
     // All are read before the first trigger runs, which may change or delete the row.
     for (RecordChange& change : m_changes)
         TakeWrittenRow(change, m_rows);
-    FollowUp followUp{.changedFields = m_changedFields};
+    FollowUp followUp;
     for (const RecordChange& change : m_changes) {
         const bool hasSettings = m_target.settings && change.table == m_target.table;
         followUp.Append(hasSettings ? RunFollowUp(change, *m_target.settings)

@@ -49,7 +49,6 @@ public:
 private:
     SaveTarget m_target;
     Recordset& m_rows;
-    QStringList m_changedFields;
     /// One for each table that is written: the base table, the link table, or both.
     std::vector<RecordChange> m_changes;
 };

@@ -170,7 +170,6 @@ TEST_F(Saves, StorePicturesAndKeepThemOutOfTheHistory) {
     const QByteArray photo("\0\1'\xff", 4);
     EXPECT_TRUE(Save({{u"Photo"_s, photo}}));
     EXPECT_EQ(Value(u"SELECT Photo FROM tblMain WHERE ID = 1"_s), photo);
-    EXPECT_EQ(saved.followUp.changedFields, QStringList(u"Photo"_s));
     EXPECT_EQ(History(), QString());
 }
 
