@@ -299,11 +299,15 @@ QString GetRecordRulesProblem(const QString& table) {
     if (Rules().records.empty())
         return {};
     return AskOr(QString(), [&] {
-        for (const RecordPermissionRule& rule : HidingRulesFor(table))
-            if (!RecordsSparedBy(rule, table))
-                return u"Записи скрыты: не удаётся применить правило доступа по полю %1. "
-                       u"Обратитесь к администратору."_s.arg(
-                           QuoteValue(CaptionOf(rule.table, rule.field), u'"'));
+        for (const RecordPermissionRule& rule : HidingRulesFor(table)) {
+            if (RecordsSparedBy(rule, table))
+                continue;
+            // A field that is gone has no caption.
+            const QString caption = CaptionOf(rule.table, rule.field);
+            return u"Записи скрыты: не удаётся применить правило доступа по полю %1. "
+                   u"Обратитесь к администратору."_s.arg(
+                       QuoteValue(caption.isEmpty() ? rule.field : caption, u'"'));
+        }
         return QString();
     });
 }

@@ -179,6 +179,7 @@ TEST_F(RightsTest, OfRecordsDecideAlikeInSqlAndForTheCurrentRow) {
         Give(u"Врач"_s, {}, QString::fromUtf8(each.rules));
         EXPECT_EQ(Selected(u"Name"_s, table, GetRecordsPermissionWhere(table)), shown);
         EXPECT_EQ(GetRecordRulesProblem(table).isEmpty(), !shown.isEmpty());
+        EXPECT_FALSE(GetRecordRulesProblem(table).contains(u"\"\"")) << "names no field";
         EXPECT_EQ(Selected(u"Name"_s, table, ChangeableRecordsWhere(table)), editable);
         EXPECT_EQ(EditableNames(table), editable);
     }
