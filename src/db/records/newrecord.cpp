@@ -2,11 +2,30 @@
 
 #include "db/currenterror.h"
 #include "db/formulas/fielddefaults.h"
+#include "db/schema/views.h"
 #include "db/tables/fields.h"
+#include "sql/selectlist.h"
 #include "sql/sqlname.h"
+#include "util/values/compare.h"
 #include "util/values/value.h"
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+/// The stored table is asked, because a record that has left a view still exists.
+bool HasRecordWith(const QString& table, const QString& field, const QVariant& value) {
+    StoredField stored = GetStoredField(table, field);
+    if (stored.field.isEmpty())
+        stored = {table, field};
+    const QString literal =
+        ToDbLiteral(value, GetFieldType(stored.table, stored.field).type, u"NULL");
+    const QString sql = u"SELECT TOP 1 1 FROM %1 WHERE %2 = %3"_s.arg(
+        QuoteName(stored.table), QuoteName(stored.field), literal);
+    return Values::HasValue(CDb::Instance().Con().QueryValue(sql));
+}
+
+}  // namespace
 
 void FillDefaults(const QString& table, Recordset& rows, const RecordView& view,
                   const std::function<void(const QString& field)>& filled) {
@@ -27,16 +46,28 @@ void FillDefaults(const QString& table, Recordset& rows, const RecordView& view,
 }
 
 void RequireParent(const ParentLink& link, const QVariant& value) {
-    // The stored table is asked, because a record that has left a view still exists.
-    StoredField parent = GetStoredField(link.parentTable, link.parentField);
-    if (parent.field.isEmpty())
-        parent = {link.parentTable, link.parentField};
-    const QString literal =
-        ToDbLiteral(value, GetFieldType(parent.table, parent.field).type, u"NULL");
-    const QString sql = u"SELECT TOP 1 1 FROM %1 WHERE %2 = %3"_s.arg(
-        QuoteName(parent.table), QuoteName(parent.field), literal);
-    if (!Values::HasValue(CDb::Instance().Con().QueryValue(sql)))
+    if (!HasRecordWith(link.parentTable, link.parentField, value))
         throw DbError(DbError::Kind::RowGone,
                       u"Запись не сохранена: главная запись, к которой она относится, удалена "
                       u"другим пользователем."_s);
+}
+
+void RequireJoinedRecord(const QString& view, const Field& foreignKey) {
+    if (!Ado::IsWhole(foreignKey.Type()) || foreignKey.Value().toLongLong() == 0)
+        return;
+    const QString sql = GetViewDefinition(view);
+    for (const QString& column : GetTableFieldNames(view)) {
+        if (!IsCalcField(column))
+            continue;
+        const ViewFieldSource join = GetViewFieldSource(sql, column);
+        if (!join || !Values::SameText(join.foreignKey, foreignKey.Column().field) ||
+            !GetFieldType(join.otherTable, join.otherTableKey).counter)
+            continue;
+        if (!HasRecordWith(join.otherTable, join.otherTableKey, foreignKey.Value()))
+            throw DbError(
+                DbError::Kind::Other,
+                u"Запись не сохранена: в поле \"%1\" выбрана запись, которой нет. "
+                u"Возможно, её удалил другой пользователь."_s.arg(CaptionOf(view, column)));
+        return;
+    }
 }

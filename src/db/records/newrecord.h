@@ -21,3 +21,8 @@ struct ParentLink {
 /// Throws when no parent record has this value any more. Call it inside the transaction that adds
 /// the row, so that nobody can delete the parent in between.
 void RequireParent(const ParentLink& link, const QVariant& value);
+
+/// Throws when `foreignKey`, a changed field of the view's row, names a joined record that does not
+/// exist. Only joins to a counter are tested, since other fields may hold values of their own, and
+/// 0 names no record. Call it inside the transaction that writes the row.
+void RequireJoinedRecord(const QString& view, const Field& foreignKey);

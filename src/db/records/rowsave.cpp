@@ -135,6 +135,8 @@ void RowSave::BeforeWrite() {
         const QString name = NameIn(owner, field);
         if (!field.IsAutomatic() && !MayChangeField(owner, name))
             throw DbError::ChangeDenied();
+        if (!field.IsAutomatic())
+            RequireJoinedRecord(owner, field);
         RecordChange& change = ChangeOf(owner, isNew, m_changes);
         if (!IsPicture(field))
             change.Add(name, field.OriginalValue(), field.Value());

@@ -225,6 +225,21 @@ TEST_F(Saves, RefuseANewRowWhoseParentIsGone) {
     EXPECT_EQ(Column(u"SELECT MainID & ' ' & Price FROM tblVisits"_s), u"2 1");
 }
 
+TEST_F(Saves, RefuseAChosenRecordThatIsGone) {
+    Run(
+        {u"CREATE VIEW qdfVisits AS SELECT tblVisits.*, tblMain.Name AS PatientCalc FROM tblVisits "
+         u"LEFT JOIN tblMain ON tblVisits.MainID = tblMain.ID"_s});
+    const QString view = u"qdfVisits"_s;
+    for (const QVariant& patient : {QVariant(1), QVariant(2), QVariant(0), QVariant()})
+        SaveRecord(view, {}, {{u"MainID"_s, patient}, {u"Price"_s, 1}});
+    Run({u"DELETE FROM tblMain WHERE ID = 2"_s});
+    EXPECT_THROW(SaveRecord(view, {}, {{u"MainID"_s, 2}}), DbError);
+    EXPECT_THROW(SaveRecord(view, 1, {{u"MainID"_s, 2}}), DbError);
+    // A row that has lost its patient already can still be corrected.
+    SaveRecord(view, 2, {{u"Price"_s, 5}});
+    EXPECT_EQ(Column(u"SELECT MainID & ' ' & Price FROM tblVisits"_s), u"1 1\n2 5\n0 1\n 1");
+}
+
 TEST_F(Saves, ShareTheTransactionOfTheirCaller) {
     SetTriggers({{u"WhenUpdate"_s, {}, u"<Name>.doc"_s, u"OpenFile"_s}});
     for (const bool commits : {false, true}) {
