@@ -1,167 +1,253 @@
 #include "ui/controls/datepicker.h"
 
+#include "ui/looks/icons.h"
 #include "util/values/adotype.h"
 #include "util/values/clock.h"
 #include "util/values/date.h"
+#include "util/values/format.h"
 #include "util/values/value.h"
 
 #include <QCalendarWidget>
 #include <QLineEdit>
+#include <QMenu>
 #include <QMouseEvent>
-#include <QStyleOptionComboBox>
+#include <QRegularExpression>
 #include <QWheelEvent>
+#include <QWidgetAction>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-/// The pattern in Qt's letters, where "m" is the minute and "M" the month.
-QString DisplayFormat(const QString& pattern) {
-    QString format;
-    QChar before;
-    for (qsizetype at = 0; at < pattern.size();) {
-        const QChar letter = pattern[at].toLower();
-        qsizetype end = at;
-        while (end < pattern.size() && pattern[end].toLower() == letter)
-            ++end;
-        const bool isMinute = letter == u'n' || (letter == u'm' && before == u'h');
-        const QChar shown = isMinute         ? u'm'
-                            : letter == u'm' ? u'M'
-                            : letter == u'h' ? u'H'
-                                             : letter;
-        format += QString(end - at, shown);
-        if (letter.isLetter())
-            before = letter;
-        at = end;
-    }
-    return format;
+/// In the order of `DatePicker::Part`.
+constexpr struct {
+    QStringView pattern;
+    QChar separatorBehind;
+} parts[] = {{u"dd", u'.'}, {u"mm", u'.'}, {u"yyyy", u' '},
+             {u"hh", u':'}, {u"nn", u':'}, {u"ss", u' '}};
+
+QList<QRegularExpressionMatch> NumbersIn(const QString& text) {
+    static const QRegularExpression number(u"[0-9]+"_s);
+    QList<QRegularExpressionMatch> numbers;
+    for (const QRegularExpressionMatch& each : number.globalMatch(text))
+        numbers += each;
+    return numbers;
 }
 
 }  // namespace
 
 DatePicker::DatePicker(QWidget* parent)
-    : QDateTimeEdit(parent), m_cover(new QWidget(lineEdit())), m_told(Values::Null()) {
-    setTimeSpec(Qt::UTC);
-    setLocale(QLocale(QLocale::Russian, QLocale::Russia));
+    : QAbstractSpinBox(parent),
+      m_calendarButton(lineEdit()->addAction(GetIcon(u"Calendar"_s), QLineEdit::TrailingPosition)),
+      m_value(Values::Null()) {
     setFocusPolicy(Qt::StrongFocus);
-    m_cover->setAutoFillBackground(true);
-    m_cover->setBackgroundRole(QPalette::Base);
-    m_cover->setCursor(Qt::IBeamCursor);
-    m_cover->installEventFilter(this);
+    m_calendarButton->setToolTip(u"Календарь (F4)"_s);
+    connect(m_calendarButton, &QAction::triggered, this, &DatePicker::OpenCalendar);
+    connect(lineEdit(), &QLineEdit::textEdited, this,
+            [this](const QString& text) { Take(Read(text)); });
     lineEdit()->installEventFilter(this);
     SetFormat({});
-    SetEmpty(true);
-    connect(this, &QDateTimeEdit::dateTimeChanged, this, &DatePicker::TellChange);
-}
-
-QVariant DatePicker::Value() const {
-    if (!m_cover->isHidden())
-        return Values::Null();
-    const bool hasDate = displayedSections() & DateSections_Mask;
-    const bool hasTime = displayedSections() & TimeSections_Mask;
-    return QDateTime(hasDate ? date() : QDate(1899, 12, 30), hasTime ? time() : QTime(0, 0),
-                     Qt::UTC);
 }
 
 void DatePicker::SetValue(const QVariant& value) {
     const std::optional<QVariant> date = Values::Convert(value, Ado::Date);
-    if (date && Values::HasValue(*date)) {
-        m_cover->hide();
-        setDateTime(date->toDateTime());
-    } else {
-        SetEmpty(true);
-    }
-    TellChange();
+    const bool isDate = date && Values::HasValue(*date);
+    if (!isDate)
+        lineEdit()->setText({});
+    Take(isDate ? ShownPartsOf(date->toDateTime()) : Values::Null());
+    ShowValue();
 }
 
 void DatePicker::SetFormat(const QString& pattern) {
-    setDisplayFormat(DisplayFormat(pattern.isEmpty() ? u"dd.mm.yyyy"_s : pattern));
-    // A pattern without a date has narrowed the range to one day.
-    setDateTimeRange(Values::MakeDate(100, 1, 1), Values::MakeDate(9999, 12, 31, 23, 59, 59));
-    setCalendarPopup(displayedSections() & DateSections_Mask);
+    m_pattern = pattern.isEmpty() ? u"dd.mm.yyyy"_s : pattern;
+    const auto has = [&](QChar letter) { return m_pattern.contains(letter, Qt::CaseInsensitive); };
+    const bool hasTime = has(u'h') || has(u'n');
+    m_first = hasTime && !has(u'd') && !has(u'y') ? Hour : Day;
+    m_last = has(u's') ? Second : hasTime ? Minute : Year;
+    setButtonSymbols(HasDate() ? NoButtons : UpDownArrows);
+    m_calendarButton->setVisible(HasDate());
+    SetValue(m_value);
+    updateGeometry();
 }
 
-void DatePicker::SetEmpty(bool empty) {
-    m_cover->setVisible(empty);
-    setAccessibleDescription(empty ? u"Не задано"_s : QString());
-    if (!empty)
+bool DatePicker::HoldsDate() const {
+    return m_value.typeId() == QMetaType::QDateTime;
+}
+
+QString DatePicker::TypingPattern() const {
+    QString pattern;
+    for (int part = m_first; part <= m_last; ++part)
+        pattern.append(parts[part].pattern).append(parts[part].separatorBehind);
+    return pattern.chopped(1);
+}
+
+QDateTime DatePicker::ShownPartsOf(const QDateTime& moment) const {
+    return {HasDate() ? moment.date() : QDate(1899, 12, 30),
+            m_last > Year ? moment.time() : QTime(0, 0), Qt::UTC};
+}
+
+QVariant DatePicker::Read(const QString& text) const {
+    const QString typed = text.trimmed();
+    if (typed.isEmpty())
+        return Values::Null();
+    const std::optional<QDateTime> moment = Values::ReadDate(typed);
+    if (!moment || typed.left(3).contains(u':') == HasDate())
+        return typed;
+    // The reader would take 05.13.1990 for the 13th of May. Here it is a slip of the finger.
+    const int first = NumbersIn(typed).first().captured().toInt();
+    if (HasDate() && first != moment->date().day() && first != moment->date().year())
+        return typed;
+    return ShownPartsOf(*moment);
+}
+
+void DatePicker::Take(const QVariant& value) {
+    if (std::exchange(m_value, value) != value)
+        Q_EMIT Changed();
+}
+
+void DatePicker::ShowValue() {
+    if (!HoldsDate())
         return;
-    // What is entered next begins at the present moment, not at the date of another record.
-    const QSignalBlocker silent(this);
-    setDateTime(Values::Now());
+    const QString shown = Values::Format(m_value, hasFocus() ? TypingPattern() : m_pattern);
+    if (shown != text())
+        lineEdit()->setText(shown);
 }
 
-void DatePicker::EnterShownDate() {
-    SetEmpty(false);
-    TellChange();
+QSize DatePicker::sizeHint() const {
+    const QString longest = Values::Format(Values::MakeDate(2000, 9, 24, 20), m_pattern);
+    const QSize frame = QAbstractSpinBox::sizeHint();
+    return {frame.width() + fontMetrics().horizontalAdvance(longest) + frame.height(),
+            frame.height()};
 }
 
-void DatePicker::TellChange() {
-    const QVariant value = Value();
-    if (value == m_told)
-        return;
-    m_told = value;
-    Q_EMIT Changed();
+DatePicker::Part DatePicker::PartAtCaret() const {
+    const QLineEdit& line = *lineEdit();
+    const int caret = line.hasSelectedText() ? line.selectionStart() : line.cursorPosition();
+    const auto before = std::ranges::count_if(
+        NumbersIn(text()), [&](const auto& number) { return number.capturedEnd() < caret; });
+    return Part(std::min<qsizetype>(m_first + before, m_last));
+}
+
+bool DatePicker::SelectPart(Part part) {
+    const QRegularExpressionMatch number = NumbersIn(text()).value(part - m_first);
+    if (number.hasMatch())
+        lineEdit()->setSelection(int(number.capturedStart()), int(number.capturedLength()));
+    return number.hasMatch();
+}
+
+void DatePicker::GoToNextPart() {
+    const Part part = PartAtCaret();
+    if (part != m_last && !SelectPart(Part(part + 1)) &&
+        lineEdit()->cursorPosition() == text().size())
+        lineEdit()->insert(parts[part].separatorBehind);
+}
+
+QAbstractSpinBox::StepEnabled DatePicker::stepEnabled() const {
+    return isReadOnly() ? StepNone : StepUpEnabled | StepDownEnabled;
+}
+
+void DatePicker::stepBy(int steps) {
+    const Part part = PartAtCaret();
+    const QDateTime from = m_value.toDateTime();
+    constexpr int seconds[] = {86'400, 0, 0, 3'600, 60, 1};
+    if (Values::IsNull(m_value))
+        SetValue(Values::Now());
+    else if (HoldsDate() && (part == Month || part == Year))
+        SetValue(from.addMonths(part == Year ? 12 * steps : steps));
+    else if (HoldsDate())
+        SetValue(from.addSecs(qint64(seconds[part]) * steps));
+    SelectPart(part);
 }
 
 void DatePicker::OpenCalendar() {
-    QStyleOptionComboBox option;
-    option.initFrom(this);
-    const QPointF arrow =
-        style()
-            ->subControlRect(QStyle::CC_ComboBox, &option, QStyle::SC_ComboBoxArrow, this)
-            .center();
-    QMouseEvent press(QEvent::MouseButtonPress, arrow, mapToGlobal(arrow), Qt::LeftButton,
-                      Qt::LeftButton, Qt::NoModifier);
-    mousePressEvent(&press);
+    if (isReadOnly())
+        return;
+    setFocus();
+    auto* popup = new QMenu(this);
+    popup->setAttribute(Qt::WA_DeleteOnClose);
+    popup->setContentsMargins(2, 2, 2, 2);
+    auto* calendar = new QCalendarWidget;
+    calendar->setLocale(QLocale(QLocale::Russian, QLocale::Russia));
+    calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
+    const QDateTime shown = HoldsDate() ? m_value.toDateTime() : Values::Now();
+    calendar->setSelectedDate(shown.date());
+    for (const auto chosen : {&QCalendarWidget::clicked, &QCalendarWidget::activated}) {
+        connect(calendar, chosen, this, [this, popup, shown](QDate day) {
+            popup->close();
+            SetValue(QDateTime(day, shown.time(), Qt::UTC));
+            selectAll();
+        });
+    }
+    auto* holder = new QWidgetAction(popup);
+    holder->setDefaultWidget(calendar);
+    popup->addAction(holder);
+    popup->popup(mapToGlobal(rect().bottomLeft()));
+    calendar->setFocus();
 }
 
 void DatePicker::keyPressEvent(QKeyEvent* event) {
     const bool opens = event->key() == Qt::Key_F4 ||
                        (event->key() == Qt::Key_Down && event->modifiers() == Qt::AltModifier);
-    if (opens && calendarPopup()) {
-        OpenCalendar();
-        return;
-    }
-    if (event->key() == Qt::Key_Delete && !isReadOnly()) {
-        SetEmpty(true);
-        TellChange();
-        return;
-    }
-    const bool enters = event->key() == Qt::Key_Up || event->key() == Qt::Key_Down ||
-                        (!event->text().isEmpty() && event->text().at(0).isDigit());
-    if (enters && !isReadOnly())
-        SetEmpty(false);
-    QDateTimeEdit::keyPressEvent(event);
-    TellChange();
-}
+    if (opens && HasDate())
+        return OpenCalendar();
+    if (isReadOnly())
+        return QAbstractSpinBox::keyPressEvent(event);
+    if (event->key() == Qt::Key_Delete)
+        return SetValue(Values::Null());
 
-void DatePicker::mousePressEvent(QMouseEvent* event) {
-    // The day that the calendar shows as chosen can be confirmed too.
-    if (calendarPopup()) {
-        for (const auto chosen : {&QCalendarWidget::clicked, &QCalendarWidget::activated})
-            connect(calendarWidget(), chosen, this, &DatePicker::EnterShownDate,
-                    Qt::UniqueConnection);
+    const QChar typed = event->text().isEmpty() ? QChar() : event->text().at(0);
+    const auto digitsTyped = [this] {
+        const QString before = text().left(lineEdit()->cursorPosition());
+        const bool endsInDigit = !before.isEmpty() && before.back().isDigit();
+        return endsInDigit && !lineEdit()->hasSelectedText()
+                   ? NumbersIn(before).last().capturedLength()
+                   : 0;
+    };
+    // Separators put themselves in, so 05031990 and 05.03.1990 are typed to the same effect.
+    if (u".,/-: "_s.contains(typed)) {
+        if (digitsTyped() > 0)
+            GoToNextPart();
+        return;
     }
-    QDateTimeEdit::mousePressEvent(event);
+    QAbstractSpinBox::keyPressEvent(event);
+    if (typed.isDigit() && digitsTyped() == parts[PartAtCaret()].pattern.size())
+        GoToNextPart();
 }
 
 void DatePicker::wheelEvent(QWheelEvent* event) {
     // Scrolling a form must not change the values that pass under the mouse.
-    if (hasFocus() && m_cover->isHidden())
-        QDateTimeEdit::wheelEvent(event);
+    if (hasFocus() && HoldsDate())
+        QAbstractSpinBox::wheelEvent(event);
     else
         event->ignore();
 }
 
+void DatePicker::focusInEvent(QFocusEvent* event) {
+    QAbstractSpinBox::focusInEvent(event);
+    if (event->reason() == Qt::ActiveWindowFocusReason && lineEdit()->isModified())
+        return;
+    ShowValue();
+    selectAll();
+}
+
+void DatePicker::focusOutEvent(QFocusEvent* event) {
+    QAbstractSpinBox::focusOutEvent(event);
+    // Whoever looks into another window goes on typing where he stopped.
+    if (event->reason() != Qt::ActiveWindowFocusReason)
+        ShowValue();
+}
+
+/// A click selects the part under it, or the whole date when it falls behind the text.
 bool DatePicker::eventFilter(QObject* watched, QEvent* event) {
-    if (watched == lineEdit() && event->type() == QEvent::Resize) {
-        m_cover->resize(lineEdit()->size());
-    } else if (watched == m_cover && event->type() == QEvent::MouseButtonPress &&
-               static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton && !isReadOnly()) {
-        setFocus(Qt::MouseFocusReason);
-        EnterShownDate();
-        return true;
+    if (event->type() == QEvent::MouseButtonRelease && !isReadOnly() &&
+        static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton &&
+        !lineEdit()->hasSelectedText()) {
+        if (Values::IsNull(m_value))
+            SetValue(Values::Now());
+        if (lineEdit()->cursorPosition() == text().size())
+            selectAll();
+        else
+            SelectPart(PartAtCaret());
     }
-    return QDateTimeEdit::eventFilter(watched, event);
+    return QAbstractSpinBox::eventFilter(watched, event);
 }

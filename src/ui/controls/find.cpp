@@ -24,7 +24,7 @@ constexpr ClassKind kinds[] = {
     {"QListWidget"_L1, "ListBox"_L1},       {"QCheckBox"_L1, "CheckBox"_L1},
     {"QRadioButton"_L1, "OptionButton"_L1}, {"QPushButton"_L1, "CommandButton"_L1},
     {"QToolButton"_L1, "CommandButton"_L1}, {"QLabel"_L1, "Label"_L1},
-    {"QGroupBox"_L1, "Frame"_L1},           {"QDateTimeEdit"_L1, "DTPicker"_L1},
+    {"QGroupBox"_L1, "Frame"_L1},           {"DatePicker"_L1, "DTPicker"_L1},
     {"QProgressBar"_L1, "ProgressBar"_L1},  {"QToolBar"_L1, "Toolbar"_L1},
     {"QStatusBar"_L1, "StatusBar"_L1},      {"GridControl"_L1, "GridControl"_L1},
     {"GridColumn"_L1, "Column"_L1},

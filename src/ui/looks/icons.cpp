@@ -90,6 +90,7 @@ constexpr ThemeIcon otherIcons[] = {
     {"FileOpen"_L1, "document-open"_L1},
     {"JaggedDocument"_L1, "document-scan"_L1},
     {"Phone"_L1, "call-start"_L1},
+    {"Calendar"_L1, "view-calendar"_L1},
     {"Unbound"_L1, "remove-link"_L1},
     {"Settings"_L1, "configure"_L1},
     {"History"_L1, "view-history"_L1},

@@ -196,7 +196,7 @@ TEST(ControlEvents, ADatePickerHoldsNoDateUntilOneIsEntered) {
     EXPECT_EQ(changes.Take(), 1);
     SendKey(picker, Qt::Key_Delete);
     SendKey(picker, Qt::Key_F4);
-    SendKey(*picker.calendarWidget()->findChild<QAbstractItemView*>(), Qt::Key_Return);
+    SendKey(*picker.findChild<QAbstractItemView*>(), Qt::Key_Return);
     EXPECT_EQ(picker.Value(), Values::Today()) << "the day that the calendar shows";
     changes.Take();
 
@@ -206,10 +206,37 @@ TEST(ControlEvents, ADatePickerHoldsNoDateUntilOneIsEntered) {
     picker.SetFormat(u"hh:mm"_s);
     picker.SetValue(u"10:15"_s);
     EXPECT_EQ(picker.text(), u"10:15"_s);
-    EXPECT_FALSE(picker.calendarPopup());
+    EXPECT_EQ(picker.buttonSymbols(), QAbstractSpinBox::UpDownArrows);
     picker.SetFormat(u"dd.mm.yyyy hh:mm"_s);
     picker.SetValue(Values::MakeDate(2024, 5, 6, 7, 8));
     EXPECT_EQ(picker.text(), u"06.05.2024 07:08"_s);
+}
+
+TEST(ControlEvents, ADatePickerNeverCorrectsWhatIsTyped) {
+    using Values::MakeDate;
+    const struct {
+        QString format, typed;
+        QVariant value;
+    } cases[] = {{u""_s, u"29.02.1992"_s, MakeDate(1992, 2, 29)},
+                 {u""_s, u"05031990"_s, MakeDate(1990, 3, 5)},
+                 {u"d mmmm yyyy"_s, u"5,3,90"_s, MakeDate(1990, 3, 5)},
+                 {u"dd.mm.yyyy hh:mm"_s, u"05.03.1990 9:15"_s, MakeDate(1990, 3, 5, 9, 15)},
+                 {u"hh:mm"_s, u"0915"_s, MakeDate(1899, 12, 30, 9, 15)},
+                 {u""_s, u"31.02.1990"_s, u"31.02.1990"_s},
+                 {u""_s, u"05.13.1990"_s, u"05.13.1990"_s},
+                 {u""_s, u"05.03.199"_s, u"05.03.199"_s},
+                 {u"hh:mm"_s, u"25:00"_s, u"25:00"_s}};
+    for (const auto& [format, typed, value] : cases) {
+        DatePicker picker;
+        picker.SetFormat(format);
+        picker.SetValue(MakeDate(2023, 4, 6, 7, 8));
+        picker.selectAll();
+        for (const QChar sign : typed) {
+            QKeyEvent key(QEvent::KeyPress, sign.unicode(), Qt::NoModifier, sign);
+            QCoreApplication::sendEvent(&picker, &key);
+        }
+        EXPECT_EQ(picker.Value(), value) << typed.toStdString();
+    }
 }
 
 TEST(ControlEvents, WhatRaisesAnEventMayGoInItsHandler) {
