@@ -28,8 +28,8 @@ MyBox::MyBox(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>()) 
 
 MyBox::~MyBox() {
     // The controls refer to the field, and raise events while they are destroyed.
-    if (d->editor)
-        MainControl()->removeEventFilter(this);
+    for (QWidget* control : findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+        control->removeEventFilter(this);
     d->editor.reset();
     qDeleteAll(findChildren<QWidget*>(Qt::FindDirectChildrenOnly));
 }
@@ -48,6 +48,8 @@ void MyBox::Init(const BoxSource& source) {
     SetDataField(control, source.field);
     control.setAccessibleName(d->field.caption);
     control.installEventFilter(this);
+    for (QAbstractButton* button : d->editor->Buttons())
+        button->installEventFilter(this);
     setFocusProxy(d->type == Picture ? d->editor->Buttons().first() : &control);
     if (source.form && d->field.confidential && !d->field.password && d->type != CheckBox &&
         d->type != Picture)
@@ -151,6 +153,9 @@ QString MyBox::Problem() {
     if (field.maxLength > 0 && text.size() > field.maxLength)
         return u"Текст в поле \"%1\" слишком длинный. Введено знаков: %2, допускается: %3."_s.arg(
             field.caption, QString::number(text.size()), QString::number(field.maxLength));
+    if (d->type == Date)
+        return u"В поле \"%1\" введено %2. Такой даты или такого времени не существует."_s.arg(
+            field.caption, shown);
     if (!Values::Convert(text, field.type))
         return u"Введенное значение %1 не подходит к типу поля \"%2\"."_s.arg(shown, field.caption);
     if (!field.editMask.isEmpty() && !IsLike(text, field.editMask, true))
@@ -208,6 +213,9 @@ void MyBox::Enter(Qt::FocusReason reason) {
 /// Checks a value once, when the user goes on to another box. Cancel must work without a complaint,
 /// and OK checks all boxes itself.
 void MyBox::Leave() {
+    // The click that left the box may have opened a pick list, which a message would cover.
+    if (const QWidget* modal = QApplication::activeModalWidget(); modal && modal != window())
+        return;
     const QWidget* next = QApplication::focusWidget();
     while (next && !qobject_cast<const MyBox*>(next))
         next = next->parentWidget();
@@ -215,17 +223,19 @@ void MyBox::Leave() {
         std::ignore = CheckValue();
 }
 
-bool MyBox::eventFilter(QObject*, QEvent* event) {
+bool MyBox::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() != QEvent::FocusIn && event->type() != QEvent::FocusOut)
         return false;
     const auto& focus = *static_cast<QFocusEvent*>(event);
     if (focus.reason() == Qt::PopupFocusReason || focus.reason() == Qt::ActiveWindowFocusReason)
         return false;
-    d->editor->FocusChanged(focus.gotFocus());
-    // A message must wait until Qt has finished moving the focus.
-    if (focus.gotFocus())
-        Enter(focus.reason());
-    else
+    const bool isEditor = watched == MainControl();
+    if (isEditor)
+        d->editor->FocusChanged(focus.gotFocus());
+    // Tab leaves a box by way of its button. A message must wait until Qt has moved the focus.
+    if (focus.lostFocus())
         QTimer::singleShot(0, this, &MyBox::Leave);
+    else if (isEditor)
+        Enter(focus.reason());
     return false;
 }

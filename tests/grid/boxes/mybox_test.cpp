@@ -128,6 +128,18 @@ TEST_F(Card, ComplainsOnceWhenTheUserLeavesABadValue) {
     EXPECT_FALSE(Box("Name").CheckValue());
 }
 
+TEST_F(Card, ComplainsWhenTabLeavesByWayOfTheButton) {
+    Set(u"tblCards.Name.EditMask"_s, u"##-??"_s);
+    Set(u"tblCards.Name.LookupsTable"_s, u"tblCards"_s);
+    OpenCard();
+    user.Type(u"1-ABC\t"_s);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(told.boxes.size(), 0) << "the button may still mend the value";
+    user.Type(u"\t"_s);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(told.boxes.size(), 1);
+}
+
 TEST_F(Card, TypesOnlyListedValuesIntoAListOnlyDropDown) {
     Set(u"tblCards.City.DropDownList"_s, u"1"_s);
     OpenCard();

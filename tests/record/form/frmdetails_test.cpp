@@ -120,6 +120,16 @@ TEST_F(RecordForm, KeepsWhatWasTypedWhenTheRecordIsGone) {
     EXPECT_EQ(Box(u"Name"_s)->Value(), u"Ия"_s);
 }
 
+TEST_F(RecordForm, RefusesADateThatDoesNotExist) {
+    Open(Add);
+    TypeInto(u"Born"_s, u"31.02.1990"_s);
+    Click(u"cmdOK"_s);
+    ASSERT_TRUE(IsOpen());
+    EXPECT_EQ(told.boxes.filter(u"31.02.1990"_s).size(), 1);
+    EXPECT_EQ(Box(u"Born"_s)->Value(), u"31.02.1990"_s);
+    EXPECT_EQ(Ask(u"SELECT COUNT(*) FROM tblMain"_s), u"3");
+}
+
 TEST_F(RecordForm, AsksForRequiredBoxesUnlessARuleHidesThem) {
     Store(u"qdfMain.EditProperties"_s,
           u"Group1Caption|Карта~Group2Caption|Адрес~Group2Fields|City"_s);

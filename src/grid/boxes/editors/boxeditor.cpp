@@ -10,11 +10,14 @@
 #include "grid/boxes/editors/textviewer.h"
 #include "ui/looks/twips.h"
 
+#include <QLineEdit>
+
 #include <algorithm>
 
 void BoxEditor::SetBoxLayout(const BoxLayout& layout) {
-    Control().setFixedHeight(
-        std::max(ToPixels(layout.controlHeight), Control().sizeHint().height()));
+    // All kinds are as high as a text box, so that the columns of a form stay in line.
+    const int oneLine = QLineEdit().sizeHint().height();
+    Control().setFixedHeight(std::max(ToPixels(layout.controlHeight), oneLine));
 }
 
 std::unique_ptr<BoxEditor> MakeBoxEditor(MyBox::Type type, const BoxField& field, BoxForm* form) {
