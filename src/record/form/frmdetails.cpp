@@ -15,6 +15,7 @@
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/icons.h"
 #include "ui/windows/formposition.h"
+#include "util/messages.h"
 #include "util/values/value.h"
 
 #include <QPushButton>
@@ -28,9 +29,11 @@ void OpenDetailsForm(const GridWindowCall& call, frmDetails::Mode mode) {
     if (!rows || (mode != frmDetails::Mode::Add && RecordsetPosition(rows) == 0))
         return;
     frmDetails* form = nullptr;
-    if (!RunRecordOperation(u"frmDetails.FormOpen"_s, [&] { form = new frmDetails(call, mode); }))
-        return;
-    if (form->OpenModal())
+    Messages::Installed().ShowStatus(u"Загрузка..."_s);
+    const bool isLoaded =
+        RunRecordOperation(u"frmDetails.FormOpen"_s, [&] { form = new frmDetails(call, mode); });
+    Messages::Installed().ShowStatus(u"Готово"_s);
+    if (isLoaded && form->OpenModal())
         form->Unload();
 }
 

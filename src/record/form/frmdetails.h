@@ -41,6 +41,7 @@ public:
 
 protected:
     void Unloading() override;
+    void Resized() override { setWindowTitle(Caption()); }
 
 private:
     // Its controls and their places (frmdetailslayout.cpp).

@@ -202,7 +202,9 @@ void frmDetails::Place() {
     while (pageHeight < tallest &&
            sizeAt(pageHeight).width() > std::min(suggested.width(), room.width()))
         pageHeight = std::min(pageHeight + 20, tallest);
-    const QSize size = ToTwips(sizeAt(pageHeight).boundedTo(room));
+    // A scaled screen rounds the size, and one pixel less would push a box into a column unseen.
+    constexpr QSize spare(4, 4);
+    const QSize size = ToTwips((sizeAt(pageHeight) + spare).boundedTo(room));
     LoadFormPosition(
         *this,
         {.key = PositionKey(), .defaultWidth = size.width(), .defaultHeight = size.height()});
@@ -217,10 +219,11 @@ QString frmDetails::Caption() const {
     QString caption = m_layout.Value(AddNewMode() ? u"AddNewCaption"_s : u"EditCaption"_s);
     if (m_isSubTable && m_host && m_grid) {
         const QString table = QuoteValue(m_host->GetGridCaption(*m_grid), u'"');
+        const bool isNarrow = ToTwips(width()) < 5600;
         if (caption == u"Добавление")
-            caption += u" в подчиненную таблицу "_s + table;
+            caption += (isNarrow ? u" в подч. таблицу "_s : u" в подчиненную таблицу "_s) + table;
         else if (caption == u"Изменение")
-            caption += u" в подчиненной таблице "_s + table;
+            caption += (isNarrow ? u" в подч. таблице "_s : u" в подчиненной таблице "_s) + table;
     }
     if (Values::HasValue(Key()) && !IsFieldHidden(DbTable(), m_record.KeyField()))
         caption += u" (%1=%2)"_s.arg(m_record.KeyField(), Values::ToText(Key()));

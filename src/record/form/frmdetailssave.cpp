@@ -11,16 +11,33 @@
 #include "util/text/quote.h"
 #include "util/values/value.h"
 
+#include <QScopeGuard>
 #include <QScopedValueRollback>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+void ReportFailedSave(const DbError& error) {
+    using enum DbError::Kind;
+    Messages& messages = Messages::Installed();
+    const QString hint = u"На файл БД должны быть разрешения на запись на уровне ОС!"_s;
+    if (error.kind() == Denied || error.kind() == RowGone || error.kind() == Locked)
+        messages.ShowMessage(error.Text(), Messages::Icon::Warning);
+    else if (error.kind() == ReadOnly)
+        messages.ShowMessage(error.Text() + u"\n\n"_s + hint, Messages::Icon::Warning);
+    else
+        messages.ShowErrorMessage(u"frmDetails.Save"_s, error,
+                                  {.suffix = error.kind() == Other ? hint : QString()});
+}
+
+}  // namespace
 
 bool frmDetails::Save() {
     // Messages let events run, such as the second half of a double click.
     if (m_isSaving || !m_mayWrite)
         return false;
     const QScopedValueRollback saving(m_isSaving, true);
-    Messages& messages = Messages::Installed();
     try {
         // A record that was only looked at is not checked, so it can always be closed by OK.
         const bool isTouched = AddNewMode() || !m_record.Changes().empty();
@@ -28,11 +45,7 @@ bool frmDetails::Save() {
             return false;
         return Write();
     } catch (const DbError& error) {
-        using enum DbError::Kind;
-        if (error.kind() == Denied || error.kind() == RowGone || error.kind() == ReadOnly)
-            messages.ShowMessage(error.Text(), Messages::Icon::Warning);
-        else
-            messages.ShowErrorMessage(u"frmDetails.Save"_s, error);
+        ReportFailedSave(error);
         return false;
     }
 }
@@ -108,14 +121,20 @@ bool frmDetails::Write() {
     if (!isNew && !Values::HasValue(Key())) {
         if (m_record.Changes().empty())
             return true;
-        throw DbError::ReadOnly(
+        messages.ShowMessage(
             u"Обновление через форму невозможно, поскольку не определено "
-            u"значение ключевого поля. Таблице необходимо иметь поле ID."_s);
+            u"значение ключевого поля. Таблице необходимо иметь поле ID."_s,
+            Messages::Icon::Critical);
+        return false;
     }
     SaveOptions options{.automatic = m_record.Presets(), .view = &m_record};
     if (isNew && m_parent)
         options.parent = m_parent->link;
-    const SaveResult saved = SaveRecord(DbTable(), Key(), m_record.Changes(), options);
+    const SaveResult saved = [&] {
+        messages.ShowStatus(isNew ? u"Добавляем..."_s : u"Сохраняем..."_s);
+        const QScopeGuard idle([&] { messages.ShowStatus(u"Готово"_s); });
+        return SaveRecord(DbTable(), Key(), m_record.Changes(), options);
+    }();
     // A new record without any value is not added.
     if (!Values::HasValue(saved.key))
         return true;
