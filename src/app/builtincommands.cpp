@@ -12,6 +12,7 @@
 #include "db/upkeep/backup.h"
 #include "db/upkeep/compaction.h"
 #include "db/upkeep/folders.h"
+#include "designer/tables/frmaddtable.h"
 #include "grid/table/frmtable.h"
 #include "ui/services/shell.h"
 #include "ui/windows/loadedwindows.h"
@@ -65,7 +66,7 @@ QList<Command> BuiltInCommands() {
         {u"EndApp"_s, [](Call) { MainWindow().Unload(); }},
 
         {u"OpenTable"_s, [](Call call) { OpenTableWindow({.dbTable = call.parameter}); }},
-        {u"AddTable"_s, {}, AllButGuests},
+        {u"AddTable"_s, [](Call) { frmAddTable::FormOpen(&MainWindow()); }, Administrators},
         {u"DeleteTable"_s, [](Call) { DeleteTableCommand(); }, Administrators},
         {u"OpenReport"_s},
         {u"AddReport"_s, {}, AllButGuests},

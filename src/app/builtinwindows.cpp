@@ -2,6 +2,7 @@
 
 #include "commands/editors/toolbarwindows.h"
 #include "commands/settingscopies.h"
+#include "designer/fields/frmaddfield.h"
 #include "grid/table/commands/deletefield.h"
 #include "record/find/frmfind.h"
 #include "record/form/frmdetails.h"
@@ -12,5 +13,6 @@ QList<GridWindow> BuiltInGridWindows() {
     windows += CopyUserSettingsWindow();
     windows += ToolbarWindows();
     windows += DeleteFieldWindow();
+    windows += {AddFieldWindow(), FieldPropertiesWindow()};
     return windows;
 }

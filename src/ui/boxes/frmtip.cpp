@@ -7,6 +7,7 @@
 
 #include <QDialogButtonBox>
 #include <QLabel>
+#include <QPainter>
 #include <QPushButton>
 #include <QScreen>
 #include <QToolTip>
@@ -15,8 +16,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-constexpr QSize tipSize(440, 230);
 
 /// Above the place or to the left of it when there is no room.
 QPoint Fit(QPoint place, QSize size, const QRect& screen) {
@@ -50,10 +49,16 @@ frmTip::frmTip(QWidget& owner, const Tip& tip)
     txtText->setReadOnly(!tip.save);
     txtText->document()->setModified(false);
     rows->addWidget(txtText);
+    if (!tip.picture.isNull()) {
+        txtText->hide();
+        auto* picture = Named<QLabel>("imgPicture");
+        picture->setPixmap(tip.picture);
+        rows->addWidget(picture);
+    }
     addLine("txtFooter", tip.footer, font());
     if (tip.save)
         AddButtons(tip);
-    resize(tipSize);
+    resize(tip.size);
     move(Fit(tip.place, size(), owner.screen()->availableGeometry()));
 }
 
@@ -71,6 +76,12 @@ void frmTip::AddButtons(const Tip& tip) {
 void frmTip::Deactivate() {
     if (!txtText->document()->isModified())
         Unload();
+}
+
+void frmTip::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.setPen(palette().color(QPalette::Dark));
+    painter.drawRect(rect().adjusted(0, 0, -1, -1));
 }
 
 void frmTip::Show(QWidget& owner, const Tip& tip) {

@@ -94,8 +94,13 @@ constexpr ThemeIcon otherIcons[] = {
     {"Unbound"_L1, "remove-link"_L1},
     {"Settings"_L1, "configure"_L1},
     {"History"_L1, "view-history"_L1},
+    {"MoveUp"_L1, "go-up"_L1},
+    {"MoveDown"_L1, "go-down"_L1},
     {"Copy"_L1, "edit-copy"_L1},
     {"DeleteTable"_L1, "delete_table"_L1},
+    {"TextType"_L1, "draw-text"_L1},
+    {"NumberType"_L1, "format-number-percent"_L1},
+    {"PictureType"_L1, "insert-image"_L1},
 };
 
 QString ThemeNameOf(const QString& key) {

@@ -1,0 +1,133 @@
+#include "designer/dialogparts.h"
+
+#include "ui/controls/combobox.h"
+#include "ui/controls/find.h"
+#include "ui/controls/lists.h"
+#include "ui/looks/colours.h"
+#include "ui/looks/icons.h"
+
+#include <QAbstractItemView>
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QDialogButtonBox>
+#include <QEvent>
+#include <QLabel>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Qt draws a disabled link as blue as an enabled one, so this label shows plain text then.
+class Link : public QLabel {
+public:
+    explicit Link(const QString& caption) : m_caption(caption) { ShowCaption(); }
+
+private:
+    void ShowCaption() {
+        setText(isEnabled() ? u"<a href='#'>%1</a>"_s.arg(m_caption) : m_caption);
+    }
+    void changeEvent(QEvent* event) override {
+        if (event->type() == QEvent::EnabledChange)
+            ShowCaption();
+        QLabel::changeEvent(event);
+    }
+
+    const QString m_caption;
+};
+
+}  // namespace
+
+QLabel* LabelFor(QWidget* control, const QString& text, const QString& tip) {
+    auto* label = new QLabel(text);
+    label->setObjectName(u"lbl"_s + control->objectName().mid(3));
+    label->setBuddy(control);
+    SetTip(label, tip);
+    SetTip(control, tip);
+    return label;
+}
+
+QLabel* MainLabelFor(QWidget* control, const QString& text, const QString& tip) {
+    constexpr QColor darkRed(148, 0, 0);
+    QLabel* label = LabelFor(control, text, tip);
+    SetBold(label);
+    QPalette palette;
+    palette.setColor(QPalette::WindowText, LegibleOn(palette.color(QPalette::Window), darkRed));
+    label->setPalette(palette);
+    return label;
+}
+
+QLabel* LinkLabel(const char* name, const QString& text, const std::function<void(QPoint)>& open) {
+    auto* label = Named<Link>(name, text);
+    QObject::connect(label, &QLabel::linkActivated, label,
+                     [=] { open(label->mapToGlobal(label->rect().bottomLeft())); });
+    return label;
+}
+
+QCheckBox* MakeCheckBox(const char* name, const QString& text, const QString& tip) {
+    auto* box = Named<QCheckBox>(name, text);
+    SetTip(box, tip);
+    return box;
+}
+
+QPushButton* MakePictureButton(const char* name, const QString& iconKey, const QString& tip) {
+    auto* button = Named<QPushButton>(name, GetIcon(iconKey), QString());
+    button->setToolTip(tip);
+    button->setAccessibleName(tip);
+    button->setFixedWidth(button->sizeHint().height());
+    return button;
+}
+
+QDialogButtonBox* MakeOkAndCancel() {
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    buttons->button(QDialogButtonBox::Ok)->setObjectName(u"cmdOK"_s);
+    buttons->button(QDialogButtonBox::Cancel)->setObjectName(u"cmdCancel"_s);
+    return buttons;
+}
+
+QBoxLayout* Headed(QWidget* heading, QWidget* control, QWidget* aside) {
+    auto* top = new QHBoxLayout;
+    top->addWidget(heading, 1);
+    if (aside)
+        top->addWidget(aside);
+    auto* rows = new QVBoxLayout;
+    rows->setSpacing(2);
+    rows->addLayout(top);
+    rows->addWidget(control);
+    return rows;
+}
+
+void SetTip(QWidget* control, const QString& tip) {
+    // Qt wraps only rich text.
+    control->setToolTip(tip.isEmpty() ? tip : u"<qt>%1</qt>"_s.arg(tip.toHtmlEscaped()));
+}
+
+void SetBold(QWidget* control) {
+    QFont font = control->font();
+    font.setBold(true);
+    control->setFont(font);
+}
+
+void MarkAsStructural(QWidget* control, bool marked) {
+    constexpr QColor lightYellow(255, 255, 192);
+    QPalette palette;
+    if (marked) {
+        const QColor text = LegibleOn(lightYellow, palette.color(QPalette::Text));
+        for (const QPalette::ColorRole role : {QPalette::Base, QPalette::Button})
+            palette.setColor(role, lightYellow);
+        for (const QPalette::ColorRole role : {QPalette::Text, QPalette::ButtonText})
+            palette.setColor(role, text);
+    }
+    control->setPalette(palette);
+}
+
+void SetEnabled(std::initializer_list<QWidget*> controls, bool enabled) {
+    for (QWidget* control : controls)
+        control->setEnabled(enabled);
+}
+
+void Offer(ComboBox* box, const QStringList& items) {
+    FillListFromArray(*box, items);
+    constexpr int scrollBarAndMargins = 30;
+    box->view()->setMinimumWidth(box->view()->sizeHintForColumn(0) + scrollBarAndMargins);
+}

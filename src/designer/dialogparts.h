@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QStringList>
+
+#include <functional>
+#include <initializer_list>
+
+class ComboBox;
+class QBoxLayout;
+class QCheckBox;
+class QDialogButtonBox;
+class QLabel;
+class QPushButton;
+class QWidget;
+
+// What the dialogs for fields and new tables are put together from.
+
+/// Returns the label of a control, named after it. The control gets the same tool tip.
+QLabel* LabelFor(QWidget* control, const QString& text, const QString& tip = {});
+/// Returns the label of an input that must be filled: bold, in the colour of required fields.
+QLabel* MainLabelFor(QWidget* control, const QString& text, const QString& tip = {});
+/// Returns a label that looks like a link and calls `open` with the place below it on the screen.
+QLabel* LinkLabel(const char* name, const QString& text, const std::function<void(QPoint)>& open);
+QCheckBox* MakeCheckBox(const char* name, const QString& text, const QString& tip = {});
+/// Returns a square button with a picture in place of a text.
+QPushButton* MakePictureButton(const char* name, const QString& iconKey, const QString& tip);
+/// Returns the buttons "cmdOK" and "cmdCancel".
+QDialogButtonBox* MakeOkAndCancel();
+
+/// Returns a layout with the control below its heading; `aside` stands at the heading's right end.
+QBoxLayout* Headed(QWidget* heading, QWidget* control, QWidget* aside = nullptr);
+
+/// Sets a tool tip that is wrapped instead of running across the screen.
+void SetTip(QWidget* control, const QString& tip);
+void SetBold(QWidget* control);
+/// Gives an input the light yellow that warns: changing this alters the table itself.
+void MarkAsStructural(QWidget* control, bool marked = true);
+void SetEnabled(std::initializer_list<QWidget*> controls, bool enabled);
+/// Replaces the items of an editable box and keeps its text. Its list gets as wide as they need.
+void Offer(ComboBox* box, const QStringList& items);
