@@ -35,6 +35,20 @@ void ShowText(QLineEdit* box, const QString& text, int longest) {
     box->setCursorPosition(0);
 }
 
+/// Returns the properties that outlive a change of type. An existing field must not lose the rules
+/// that guard its data unnoticed.
+FieldProperties KeptFor(const FieldTypeOffer& type, const FieldDesign& field) {
+    FieldProperties kept;
+    if (!type.isTyped)
+        return kept;
+    kept.confidential = field.properties.confidential;
+    if (!field.IsNew()) {
+        kept.required = field.properties.required;
+        kept.unique = field.properties.unique;
+    }
+    return kept;
+}
+
 }  // namespace
 
 void frmAddField::FormOpen(const GridWindowCall& call, const QString& field) {
@@ -171,9 +185,8 @@ void frmAddField::ChangeType() {
         !m_loaded.IsNew() &&
         (type.type == m_loaded.type || (type.isText && FieldTypeOffer::For(m_loaded.type).isText));
     if (!suits || m_isReset) {
-        const bool confidential = type.isTyped && WithInputs(m_loaded).properties.confidential;
         const FieldProperties properties =
-            suits ? m_loaded.properties : FieldProperties{.confidential = confidential};
+            suits ? m_loaded.properties : KeptFor(type, WithInputs(m_loaded));
         m_stored->Show(properties);
         ShowLooks(properties);
     }

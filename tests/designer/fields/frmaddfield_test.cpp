@@ -166,6 +166,16 @@ TEST_F(FieldDialog, AnotherTypeClearsThePropertiesUntilTheOldOneIsChosenAgain) {
     }
 }
 
+TEST_F(FieldDialog, ARetypedFieldStaysUnique) {
+    AddUniqueIndex(u"tblVisits"_s, {u"Price"_s});
+    Open(u"Price"_s, grid->GetCurrentSubGrid());
+    Choose("cboType", u"Текстовый"_s);
+    Click("cmdOK");
+    const FieldDesign price = LoadField(u"tblVisits"_s, u"Price"_s);
+    EXPECT_EQ(price.type, u"Текстовый");
+    EXPECT_EQ(price.uniqueFields, QStringList(u"Price"_s));
+}
+
 TEST_F(FieldDialog, ASubTableFollowsItsNewFieldIntoTheView) {
     Open({}, grid->GetCurrentSubGrid());
     Click("optTypeCalc");
