@@ -86,8 +86,11 @@ bool CDb::ChangeTableCaption(const QString& table, const QString& oldCaption,
         transaction.Commit();
         return true;
     });
-    Host::Installed().RefreshTablesMenu();
-    Host::Installed().RefreshTabs();
+    // Windows may ask the user, which must not happen while a caller's transaction locks the file.
+    if (!m_con.InTransaction()) {
+        Host::Installed().RefreshTablesMenu();
+        Host::Installed().RefreshTabs();
+    }
     return changed;
 }
 

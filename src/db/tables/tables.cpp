@@ -100,6 +100,8 @@ QString GetDbObjectType(const QString& name, bool russian) {
 }
 
 QString GetBaseTable(const QString& name, Connection& connection) {
+    if (name.isEmpty())
+        return {};
     const QString bare = RemoveEnclosing(name, u"[", u"]");
     const QString pair =
         bare.startsWith(u"qdf") ? GetCounterpartTable(bare, connection) : QString();
