@@ -1,8 +1,7 @@
 #include "commands/editors/usersettingdialog.h"
 
+#include "commands/editors/copytargets.h"
 #include "db/cdb.h"
-#include "db/choices.h"
-#include "db/host.h"
 #include "db/settings/rereading.h"
 #include "db/users/rights.h"
 #include "db/users/signin.h"
@@ -17,8 +16,6 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
-
-#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -132,44 +129,25 @@ bool UserSettingDialog::Apply() {
 }
 
 void UserSettingDialog::CopyToUsers() {
-    std::vector<Account> accounts;
-    if (!Apply() || !Try([&] { accounts = GetAllAccounts(); }))
+    if (!Apply())
         return;
-    ChecklistChoice choice{
-        .title = m_copyTexts.title,
-        .descriptions = {u"Выберите пользователей, которым копировать все настройки %1 "
-                         u"пользователя:"_s.arg(m_copyTexts.subject),
-                         u"Список целевых пользователей:"_s},
-        .userName = EditedUserName()};
-    for (const Account& account : accounts)
-        choice.items += account.name;
-    const std::optional<Checked> chosen = Host::Installed().ChooseChecked(choice);
-    if (!chosen || chosen->items.empty())
-        return;
-
-    // Names may repeat, so the edited user is found by key.
-    const auto source = chosen->userName == EditedUserName()
-                            ? std::ranges::find(accounts, m_userId, &Account::id)
-                            : std::ranges::find(accounts, chosen->userName, &Account::name);
-    if (source == accounts.end())
-        return;
-    std::vector<int> targets;
-    QStringList names;
-    for (const int item : chosen->items) {
-        targets.push_back(accounts.at(item).id);
-        names += accounts.at(item).name;
-    }
-    const bool copied = Try([&] {
-        CopySetting(source->id, targets);
+    Try([&] {
+        const std::optional<CopyTargets> chosen = AskCopyTargets(
+            m_copyTexts.title,
+            u"Выберите пользователей, которым копировать все настройки %1 пользователя:"_s.arg(
+                m_copyTexts.subject),
+            m_userId);
+        if (!chosen)
+            return;
+        CopySetting(chosen->source.id, chosen->ids);
         RefreshProgram();
         // The edited user may be among the targets, and OK would undo the copy.
         ShowUser(m_userId);
-    });
-    if (copied)
         Messages::Installed().ShowMessage(
             u"Все настройки %1 пользователя '%2' были успешно откопированы пользователям: '%3'."_s
-                .arg(m_copyTexts.subject, source->name, names.join(u';')),
+                .arg(m_copyTexts.subject, chosen->source.name, chosen->names.join(u';')),
             Messages::Icon::Information);
+    });
 }
 
 void UserSettingDialog::Unloading() {
