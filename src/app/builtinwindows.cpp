@@ -3,6 +3,7 @@
 #include "commands/editors/toolbarwindows.h"
 #include "commands/settingscopies.h"
 #include "designer/fields/frmaddfield.h"
+#include "designer/tables/tablewindows.h"
 #include "grid/table/commands/deletefield.h"
 #include "record/find/frmfind.h"
 #include "record/form/frmdetails.h"
@@ -14,5 +15,6 @@ QList<GridWindow> BuiltInGridWindows() {
     windows += ToolbarWindows();
     windows += DeleteFieldWindow();
     windows += {AddFieldWindow(), FieldPropertiesWindow()};
+    windows += TableDesignWindows();
     return windows;
 }

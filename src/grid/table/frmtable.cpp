@@ -28,7 +28,7 @@ using namespace Qt::StringLiterals;
 
 frmTable::frmTable(QWidget* owner, const TableWindow& options, bool chooseMode)
     : AppWindow(owner), mgrdMain(Named<MyGrid>("mgrdMain")) {
-    setWindowTitle(u"Таблица "_s + QuoteValue(options.tableCaption, u'"'));
+    SetTableCaption(options.tableCaption);
     auto* rows = new QVBoxLayout(this);
     const int margin = ToPixels(90);
     rows->setContentsMargins(margin, margin, margin, margin);
@@ -47,6 +47,10 @@ frmTable::frmTable(QWidget* owner, const TableWindow& options, bool chooseMode)
         ShowNewColumn();
     if (!chooseMode)
         SetFocusSafe(&mgrdMain->MainGrid());
+}
+
+void frmTable::SetTableCaption(const QString& caption) {
+    setWindowTitle(u"Таблица "_s + QuoteValue(caption, u'"'));
 }
 
 /// As the user left it, else wide enough for its columns and its toolbar.

@@ -39,6 +39,8 @@ public:
     frmTable(QWidget* owner, const TableWindow& options, bool chooseMode);
 
     MyGrid& Grid() const { return *mgrdMain; }
+    /// Names the table in the title of the window.
+    void SetTableCaption(const QString& caption);
 
 protected:
     bool AboutToClose() override;

@@ -69,6 +69,9 @@ public:
     /// Returns the table's settings as they were last read. `RefreshSettings` reads them again.
     const SettingsList& Settings() const;
     void RefreshSettings();
+    /// Reads the settings again and shows the table by them, keeping the current record, the sort
+    /// and the filters. Does nothing while the grid is closed.
+    void ApplySettings();
 
     // Opening and closing.
 

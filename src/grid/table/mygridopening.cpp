@@ -46,6 +46,23 @@ void MyGrid::OpenGrid(const QString& filtersFullString) {
     Refresh({.statusText = u"Обновление..."_s, .refreshTree = true});
 }
 
+void MyGrid::ApplySettings() {
+    if (IsClosed() || !CommitPending())
+        return;
+    try {
+        const ReadLock lock(CDb::Instance().Con());
+        RefreshSettings();
+        d->ReadIdentity();
+        d->ReadLooks();
+        d->ReadRules();
+    } catch (const DbError& error) {
+        return d->ShowError(error);
+    }
+    d->state.tip = d->table.settings.IsOn(u"GridTipVisible"_s);
+    SetGridTipText(d->table.settings.Value(u"GridTip"_s));
+    Refresh({.keepPoz = true, .refreshTree = true});
+}
+
 void MyGrid::Private::ReadIdentity() {
     TableIdentity& identity = table.identity;
     identity = {.name = identity.name, .baseTable = GetBaseTable(identity.name)};

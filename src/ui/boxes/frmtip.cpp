@@ -29,8 +29,9 @@ QPoint Fit(QPoint place, QSize size, const QRect& screen) {
 
 frmTip::frmTip(QWidget& owner, const Tip& tip)
     : AppWindow(&owner), txtText(Named<MemoBox>("txtText")) {
-    // A popup closes by a click elsewhere, also over a modal window.
-    setWindowFlags(tip.save ? Qt::Window | Qt::FramelessWindowHint : Qt::Popup);
+    // A popup closes by a click elsewhere, also over a modal window. A text that is edited gets a
+    // frame, so that it can be moved and made larger.
+    setWindowFlags(tip.save ? Qt::Window : Qt::Popup);
     setPalette(QToolTip::palette());
     auto* rows = new QVBoxLayout(this);
     const auto addLine = [&](const char* name, const QString& text, const QFont& font) {

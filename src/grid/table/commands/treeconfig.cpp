@@ -28,33 +28,43 @@ bool IsTreeOf(const QString& table, const QString& levels) {
     });
 }
 
+void Refuse(const QString& reason) {
+    Messages::Installed().ShowMessage(reason, Messages::Icon::Critical);
+}
+
 }  // namespace
 
-bool LoadTreeConfig(MyGrid& grid, QString file) {
+std::optional<TreeConfig> ReadTreeConfig(const QString& table, QString file) {
     if (file.isEmpty())
         file = ShowDialogOpen({.filter = u"Текстовые файлы (*.ini)|*.ini|Все файлы (*.*)|*.*"_s});
     if (file.isEmpty())
-        return false;
-    Messages& messages = Messages::Installed();
-    messages.ShowStatus(u"Загрузка..."_s, 0.4);
-    const auto refuse = [&](const QString& reason) {
-        messages.ShowMessage(reason, Messages::Icon::Critical);
-        messages.ShowStatus(u"Готово"_s);
-        return false;
-    };
-    QString levels;
+        return {};
     try {
-        levels = ReadLevels(file);
+        if (const QString levels = ReadLevels(file); IsTreeOf(table, levels))
+            return TreeConfig{file, levels};
+        Refuse(u"В файле нет настройки дерева для этой таблицы."_s);
     } catch (const FileError& error) {
-        return refuse(QString::fromUtf8(error.what()));
+        Refuse(QString::fromUtf8(error.what()));
     }
-    const QString table = grid.DbTable();
-    if (!IsTreeOf(table, levels))
-        return refuse(u"В файле нет настройки дерева для этой таблицы."_s);
-    if (!CDb::Instance().UpdateDbSetting(table + u".TreeLevels"_s, levels))
-        return refuse(u"Настройка дерева не сохранена."_s);
-    grid.SetTreeLevels(levels);
+    return {};
+}
+
+void AddRecentTreeConfig(const QString& table, const QString& file) {
     AddRecentConfigFile(table + u".LastTreeConfigs"_s, file);
-    messages.ShowStatus(u"Готово"_s);
+}
+
+bool LoadTreeConfig(MyGrid& grid, const QString& file) {
+    const QString table = grid.DbTable();
+    const std::optional<TreeConfig> config = ReadTreeConfig(table, file);
+    if (!config)
+        return false;
+    if (!CDb::Instance().UpdateDbSetting(table + u".TreeLevels"_s, config->levels)) {
+        Refuse(u"Настройка дерева не сохранена."_s);
+        return false;
+    }
+    Messages::Installed().ShowStatus(u"Загрузка..."_s, 0.4);
+    grid.SetTreeLevels(config->levels);
+    AddRecentTreeConfig(table, config->file);
+    Messages::Installed().ShowStatus(u"Готово"_s);
     return true;
 }

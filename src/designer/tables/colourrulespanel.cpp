@@ -1,0 +1,170 @@
+#include "designer/tables/colourrulespanel.h"
+
+#include "db/settings/tablesettings.h"
+#include "grid/cells/valuelists.h"
+#include "grid/columns/layoutstore.h"
+#include "grid/menus/columnitems.h"
+#include "ui/boxes/filedialogs.h"
+#include "ui/grid/gridcontrol.h"
+#include "ui/looks/colours.h"
+#include "ui/looks/icons.h"
+#include "util/text/numbers.h"
+
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString propertyField = u"PropertyName"_s;
+const QString colourField = u"Color"_s;
+const QString columnField = u"Field"_s;
+const QString opField = u"Op"_s;
+const QString valueField = u"Value"_s;
+
+const QString white = u"16777215"_s;
+
+QList<ListColumn> RuleColumns() {
+    return {
+        {.field = propertyField,
+         .caption = u"Свойство"_s,
+         .width = 1950,
+         .items = {u"ForeColor|Цвет шрифта"_s, u"BackColor|Цвет фона"_s,
+                   u"FontBold|Жирный шрифт"_s},
+         .onlyListed = true,
+         .defaultValue = ColourRule::textColour.toString(),
+         .tip = u"Выделять запись цветом шрифта или цветом фона или жирным шрифтом"_s},
+        {.field = colourField,
+         .caption = u"Цвет"_s,
+         .width = 900,
+         .defaultValue = u"0"_s,
+         .tip = u"Каким именно цветом выделять"_s},
+        {.field = columnField,
+         .caption = u"Поле"_s,
+         .width = 2100,
+         .onlyListed = IsOnForUser(u"FilterLookups"_s, true),
+         .tip = u"Поле, записи в котором выделять цветом при условии"_s},
+        {.field = opField,
+         .caption = u"Условие"_s,
+         .width = 1650,
+         .onlyListed = true,
+         .defaultValue = u"="_s,
+         .tip = u"Условие, при котором выделять записи цветом, например = или <>"_s},
+        {.field = valueField,
+         .caption = u"Значение"_s,
+         .tip = u"Значение, с которым происходит сравнение"_s},
+    };
+}
+
+}  // namespace
+
+ColourRulesPanel::ColourRulesPanel(const EditedTable& table)
+    : ListPanel(u"Colorize"_s,
+                {u"Цветовыделение"_s, u"Выделение строк заданным цветом при условии:"_s,
+                 u"Правила выделения записей заданным цветом при условии. Можно задать цвет шрифта "
+                 u"или цвет фона, а также жирный шрифт для всей записи"_s},
+                RuleColumns()),
+      m_table(table) {
+    connect(AddButton(ListEditor::Button::Add), &QPushButton::clicked, this, [this] {
+        if (List().Grid().GetAddState() == GridControl::NewRowPending)
+            Column(colourField).SetValue(white);
+    });
+    AddButton(ListEditor::Button::Delete);
+    AddMoveButtons();
+    Column(colourField).SetCellButton(QIcon());
+    Column(colourField).SetFetchStyle(true);
+    Column(valueField).SetDataWidth(255);
+    if (IsOnForUser(u"FilterLookups"_s, true))
+        Column(valueField).Items().SetPresentation(ValueItems::Combo);
+    OfferColumnMenu(List().Grid(), {.without = colourField});
+
+    connect(&List(), &ListEditor::CellOpening, this, &ColourRulesPanel::FillList);
+    connect(&List(), &ListEditor::CellChanged, this, &ColourRulesPanel::FollowChange);
+    connect(&List(), &ListEditor::CurrentChanged, this, &ColourRulesPanel::FollowCursor);
+    connect(&List(), &ListEditor::CellButtonClicked, this, &ColourRulesPanel::ChooseColour);
+    connect(&List(), &ListEditor::CellStyleWanted, this,
+            [this](GridColumn&, int row, GridStyle& style) { StyleColourCell(row, style); });
+}
+
+void ColourRulesPanel::SetRules(const ColourRules& rules) {
+    TextRows rows;
+    for (const ColourRule& rule : rules)
+        rows += {rule.property, QString::number(rule.colour), rule.column, rule.op, rule.value};
+    List().SetRows(rows);
+}
+
+ColourRules ColourRulesPanel::Rules() const {
+    ColourRules rules;
+    for (const TextRow& row : List().Rows()) {
+        if (!row[2].isEmpty())
+            rules.push_back({.property = row[0],
+                             .colour = TextToLong(row[1]),
+                             .column = row[2],
+                             .op = row[3],
+                             .value = row[4]});
+    }
+    return rules;
+}
+
+void ColourRulesPanel::LoadLayout() {
+    LoadGridColVisible(List().Grid(), {.registry = true});
+    LoadGridColWidths(List().Grid(), {.registry = true});
+}
+
+void ColourRulesPanel::SaveLayout() {
+    // This column comes and goes with the current rule, not by the user's choice.
+    Column(colourField).SetVisible(true);
+    SaveGridColVisible(List().Grid(), {.registry = true});
+    SaveGridColWidths(List().Grid(), {.registry = true});
+}
+
+void ColourRulesPanel::FillList(GridColumn& column) {
+    if (!column.Items().IsCombo())
+        return;
+    if (column.DataField() == columnField)
+        FillColumnValueItems(column, m_table.Captions());
+    else if (column.DataField() == opField)
+        FillFilterOperators(List().Grid(), m_table.Filtered());
+    else if (column.DataField() == valueField)
+        FillFilterValueList(List().Grid(), m_table.Filtered());
+}
+
+void ColourRulesPanel::FollowChange(const GridColumn& column) {
+    if (column.DataField() == columnField) {
+        GridColumn& op = Column(opField);
+        FillList(op);
+        if (op.Items().Find(op.Value()) < 0)
+            op.SetValue(u"="_s);
+    } else if (column.DataField() == propertyField && Cell(propertyField) == ColourRule::bold) {
+        Column(colourField).SetValue(white);
+    }
+    // Only a written row is drawn with its colour.
+    if (List().Commit())
+        FollowCursor();
+}
+
+void ColourRulesPanel::FollowCursor() {
+    Column(colourField).SetVisible(Cell(propertyField) != ColourRule::bold);
+}
+
+void ColourRulesPanel::ChooseColour() {
+    if (!IsEditing(colourField))
+        return;
+    if (const int colour = ShowDialogColor({}); colour >= 0) {
+        Column(colourField).SetText(QString::number(colour));
+        FollowChange(Column(colourField));
+    }
+}
+
+void ColourRulesPanel::StyleColourCell(int row, GridStyle& style) const {
+    const auto text = [&](const QString& field) {
+        return List().Grid().DataSource()->ValueAt(row + 1, Column(field).ColIndex()).toString();
+    };
+    if (text(propertyField) == ColourRule::bold)
+        style.background = GetIcon(u"imgHatchBackground"_s);
+    else
+        style.backColor = ToColor(TextToLong(text(colourField)));
+    // A blank picture stands in place of the colour's number.
+    style.picture = GetIcon(u"imgHatchForeground"_s);
+    style.pictureAt = GridStyle::PictureAt::PictureAlone;
+}

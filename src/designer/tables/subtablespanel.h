@@ -1,0 +1,64 @@
+#pragma once
+
+#include "db/settings/tableproperties.h"
+#include "designer/tables/editedtable.h"
+#include "designer/tables/listpanel.h"
+
+#include <optional>
+
+class ComboBox;
+class GridDropDown;
+class QCheckBox;
+
+/// Edits the list of a table's sub-tables, and says whose list it is.
+class SubTablesPanel : public ListPanel {
+    Q_OBJECT
+
+public:
+    explicit SubTablesPanel(const EditedTable& table);
+
+    /// Throws when the users can't be read.
+    void SetSubTables(const UserSubTables& subTables);
+    /// Leaves out rows that name no table. A shared list counts as the signed-in user's.
+    UserSubTables SubTables() const;
+    /// Puts the user whose list is shown back into the box of users.
+    void ShowUser();
+    /// Warns of each row whose tables can't be linked as it says.
+    void ReviewLinks();
+
+    // The widths of the columns are kept on this machine, under the window's name.
+
+    void LoadLayout();
+    void SaveLayout();
+
+Q_SIGNALS:
+    void UserChosen(int userId);
+    void CopyWanted();
+
+private:
+    QWidget* MakeUserRow();
+    /// Returns the name of the current row's table, which older lists give by its caption.
+    QString CurrentTable() const;
+    bool IsManyToMany() const;
+    void FollowCursor();
+    void FollowTable();
+    void FollowRelation();
+    void FollowMainField();
+    void FillEmptyCells();
+    QString GuessForeignKey(const QString& table) const;
+    void ShowLinkColumns(bool show);
+    /// Warns when the link fields of the current row differ in type.
+    void CheckSubTableFieldTypes();
+
+    const EditedTable m_table;
+    ComboBox* const cboUser;
+    QCheckBox* const chkPersonateSubtables;
+    GridDropDown* const m_tables;
+    GridDropDown* const m_boundFields;
+    GridDropDown* const m_mainFields;
+    /// The table whose fields `m_boundFields` holds.
+    std::optional<QString> m_boundTable;
+    /// A many-to-many row that shows its link columns, because their types differ.
+    QVariant m_rowToMend;
+    int m_userId = 0;
+};

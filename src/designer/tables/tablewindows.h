@@ -1,0 +1,6 @@
+#pragma once
+
+#include "grid/gridwindow.h"
+
+/// Returns the windows "TableProp" and "Triggers".
+QList<GridWindow> TableDesignWindows();

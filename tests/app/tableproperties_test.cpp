@@ -1,0 +1,238 @@
+#include "db/settings/tableproperties.h"
+
+#include "app/builtinwindows.h"
+#include "app/gridhost.h"
+#include "app/tabs.h"
+#include "db/settings/visibletabs.h"
+#include "db/users/rights.h"
+#include "grid/table/mygrid.h"
+#include "shell.h"
+#include "ui/controls/combobox.h"
+#include "ui/controls/memobox.h"
+#include "ui/grid/gridcontrol.h"
+#include "ui/user.h"
+#include "ui/windows/loadedwindows.h"
+
+#include <QCheckBox>
+#include <QDialogButtonBox>
+#include <QLineEdit>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int guest = 1, anna = 2, petr = 3;
+
+const QString visitsBelow = u"tblVisits|Один-ко-многим|MainID|=|ID||0"_s;
+
+struct ChecklistHost : ProgramHost {
+    std::optional<Checked> ChooseChecked(const ChecklistChoice&) override { return checked; }
+
+    std::optional<Checked> checked;
+};
+
+struct TableDialogs : Shell {
+    TableDialogs() {
+        Host::Install(&checklist);
+        GridHost::Install(&gridHost);
+        InstallGridWindows(BuiltInGridWindows());
+        db.Con().Execute(u"INSERT INTO tblMain (Name, City) VALUES ('Иванов', 'Тверь')"_s);
+        db.Con().Execute(u"INSERT INTO tblVisits (MainID, Price) VALUES (1, 500)"_s);
+        db.SetMultiuserOn(true);
+        SignIn(petr, CDb::administratorRole);
+        MainWindow().Open();
+    }
+    ~TableDialogs() override {
+        UnloadFormsExcept({u"frmMain"_s});
+        InstallGridWindows({});
+    }
+
+    void SignIn(int id, QStringView role) {
+        db.SetUser({.id = id, .role = role.toString()});
+        LoadPermissions();
+        SaveVisibleTabs(VisibleTabs{.others = {u"tblVisits"_s}});
+        RefreshTabs();
+    }
+    static void Open(int tab = 0, const QString& key = u"TableProp"_s) {
+        MainWindow().sstMain->SetTab(tab);
+        OpenGridWindow(key, {.owner = *GetTabGrid(tab), .grid = GetTabGrid(tab)->MainGrid()});
+    }
+    template <class Control>
+    static Control& The(const char* name) {
+        return *LoadedWindows().last()->findChild<Control*>(QLatin1String(name));
+    }
+    static void Press(const char* button) { user.Click(The<QPushButton>(button)); }
+    static void Retype(const char* box, const QString& text) {
+        user.Click(The<QLineEdit>(box));
+        user.Press(Qt::Key_A, Qt::ControlModifier);
+        user.Type(text);
+    }
+    static void TypeInto(const char* list, int row, const QString& field, const QString& text) {
+        user.Click(CellOf(The<GridControl>(list), row, field));
+        user.Type(text + u'\t');
+    }
+    static bool IsOpen() { return IsFormLoaded(u"frmTableProp"_s); }
+    QString AllSettings() {
+        db.RefreshDictionary();
+        QStringList rows;
+        for (const auto& [name, value] : db.Settings())
+            rows += name + u'=' + value;
+        return rows.join(u'\n');
+    }
+
+    ChecklistHost checklist;
+    ProgramGridHost gridHost;
+};
+
+}  // namespace
+
+TEST_F(TableDialogs, OkWithoutAChangeWritesNothing) {
+    Set(u"tblMain.SubTables"_s, u"tblVisits|Один-ко-многим|MainID|=|ID"_s);
+    Set(u"tblMain.GridTip"_s, u"Раз\nдва"_s);
+    Set(u"qdfMain.ColorizeRools"_s, u"FontBold||City|=|А|Б"_s);
+    Open();
+    const QString before = AllSettings();
+    Press("cmdOK");
+    EXPECT_FALSE(IsOpen());
+    EXPECT_EQ(AllSettings(), before);
+}
+
+TEST_F(TableDialogs, TypedRulesTotalsAndSubTablesShowAtOnce) {
+    Open();
+    Press("cmdColorizeAdd");
+    user.Type(u"City\t\tТверь\t"_s);
+    Press("cmdTotalsAdd");
+    user.Type(u"Name\t"_s);
+    Press("cmdSubTablesAdd");
+    user.Type(u"tblVisits\t"_s);
+    Press("cmdOK");
+    EXPECT_EQ(told.boxes + told.errors, QStringList());
+    EXPECT_EQ(GetTabGrid(0)->ColorizeRools(), u"ForeColor|16777215|City|=|Тверь");
+    EXPECT_EQ(GetTabGrid(0)->MainGrid().FindColumn(u"Name"_s)->FooterValue(), u"Иванов"_s);
+    EXPECT_EQ(Stored(u"qdfMain.SubTables"_s), visitsBelow) << "shared, though Анна is listed first";
+    EXPECT_EQ(GetTabGrid(0)->SubGrids().size(), 1);
+}
+
+TEST_F(TableDialogs, AChangeThatIsAppliedAndTakenBackIsStoredBothTimes) {
+    Set(u"qdfMain.TreeLevels"_s, u"City|Ascending|FromTable"_s);
+    Open();
+    TypeInto("grdTree", 0, u"Field"_s, u"Name"_s);
+    Press("cmdApply");
+    EXPECT_EQ(GetTabGrid(0)->TreeLevels(), u"Name|Ascending|FromTable");
+    TypeInto("grdTree", 0, u"Field"_s, u"City"_s);
+    Press("cmdOK");
+    EXPECT_EQ(Stored(u"qdfMain.TreeLevels"_s), u"City|Ascending|FromTable");
+}
+
+TEST_F(TableDialogs, TheCaptionGoesToItsOwnTabWhicheverIsCurrent) {
+    Open(0);
+    Retype("txtTableCaption", u"Больные"_s);
+    MainWindow().sstMain->SetTab(1);
+    Press("cmdOK");
+    EXPECT_EQ(TabTexts(), (QStringList{u"Больные"_s, u"tblVisits"_s}));
+    EXPECT_EQ(GetVisibleTabs().others, QStringList{u"tblVisits"_s});
+}
+
+TEST_F(TableDialogs, ADialogOutlivesItsTabButNotItsTable) {
+    Open(1);
+    SaveVisibleTabs(VisibleTabs{});
+    RefreshTabs();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    Press("cmdTotalsAdd");
+    user.Type(u"Price\t"_s);
+    Press("cmdApply");
+    EXPECT_EQ(Stored(u"tblVisits.Totals"_s), u"Price|Сумма");
+
+    db.Con().Execute(u"DROP TABLE tblVisits"_s);
+    Retype("txtTableDescription", u"Поздно"_s);
+    Press("cmdOK");
+    EXPECT_EQ(told.errors.size(), 1);
+    EXPECT_TRUE(IsOpen());
+    EXPECT_EQ(Stored(u"tblVisits.TableDescription"_s), u"");
+}
+
+TEST_F(TableDialogs, LinkColumnsFollowTheRowAndManyToManyBindsTheKeys) {
+    Set(u"qdfMain.SubTables"_s, visitsBelow + u'\r' + visitsBelow);
+    Open();
+    GridControl& list = The<GridControl>("grdSubTables");
+    TypeInto("grdSubTables", 0, u"RelationType"_s, u"Мно"_s);
+    EXPECT_FALSE(list.FindColumn(u"BoundField"_s)->Visible());
+    user.Click(CellOf(list, 1, u"SubTable"_s));
+    EXPECT_TRUE(list.FindColumn(u"BoundField"_s)->Visible());
+    TypeInto("grdSubTables", 1, u"MainTableField"_s, u"City"_s);
+    EXPECT_TRUE(told.boxes.value(0).contains(u"должны быть одного типа"));
+    Press("cmdOK");
+    EXPECT_EQ(Stored(u"qdfMain.SubTables"_s),
+              u"tblVisits|Многие-ко-многим|ID|=|ID||0\rtblVisits|Один-ко-многим|MainID|=|City||0");
+}
+
+TEST_F(TableDialogs, ANewSubTableIsLinkedLikeTheOthers) {
+    for (const QString& table : {u"tblNotes"_s, u"tblShots"_s})
+        db.Con().Execute(u"CREATE TABLE %1 (PatientID INTEGER, DoctorID INTEGER)"_s.arg(table));
+    Set(u"qdfMain.SubTables"_s, u"tblNotes|Один-ко-многим|PatientID|=|ID||0"_s);
+    Open();
+    Press("cmdSubTablesAdd");
+    user.Type(u"tblShots\t"_s);
+    Press("cmdOK");
+    EXPECT_TRUE(Stored(u"qdfMain.SubTables"_s).contains(u"tblShots|Один-ко-многим|PatientID|"));
+}
+
+TEST_F(TableDialogs, OkKeepsSubTablesThatWereCopiedToTheUserShown) {
+    db.UpdateSubTables(anna, u"qdfMain"_s, visitsBelow, true);
+    Open();
+    EXPECT_EQ(The<ComboBox>("cboUser").Text(), u"Пётр");
+    checklist.checked = {.items = {2}, .userName = u"Анна"_s};
+    Press("cmdCopyToUser");
+    EXPECT_TRUE(told.boxes.value(0).endsWith(u"пользователям: 'Пётр'."));
+    EXPECT_EQ(GetTabGrid(0)->SubTables(), visitsBelow);
+
+    The<ComboBox>("cboUser").SetText(u"Анна"_s);
+    Press("cmdSubTablesDelete");
+    Press("cmdOK");
+    EXPECT_EQ(db.GetSubTables(anna, u"qdfMain"_s), u"");
+    EXPECT_EQ(db.GetSubTables(petr, u"qdfMain"_s), visitsBelow);
+}
+
+TEST_F(TableDialogs, OthersOnlyLook) {
+    Set(u"qdfMain.Totals"_s, u"Name|Общее количество\rCity|Общее количество"_s);
+    SignIn(guest, CDb::userRole);
+    Open();
+    TypeInto("grdTotals", 1, u"Field"_s, u"ID"_s);
+    EXPECT_FALSE(The<GridControl>("grdTotals").RowIsChanged());
+    for (const QAbstractButton* button : LoadedWindows().last()->findChildren<QPushButton*>())
+        EXPECT_EQ(button->isEnabled(), button->objectName() == u"cmdCancel")
+            << qPrintable(button->objectName());
+    EXPECT_FALSE(The<QCheckBox>("chkPersonateSubtables").isEnabled());
+}
+
+TEST_F(TableDialogs, TheTextOfAViewIsReplacedOnlyByOneThatWorks) {
+    Open();
+    Press("cmdSQL");
+    const auto enter = [](const QString& sql) {
+        user.Press(Qt::Key_A, Qt::ControlModifier);
+        user.Type(sql);
+        user.Click(*The<QDialogButtonBox>("").button(QDialogButtonBox::Ok));
+    };
+    enter(u"DELETE FROM tblMain"_s);
+    EXPECT_EQ(told.errors.size(), 1);
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM qdfMain"_s), 1);
+    user.Click(The<MemoBox>("txtText"));
+    enter(u"SELECT ID, City FROM tblMain"_s);
+    EXPECT_FALSE(IsFormLoaded(u"frmTip"_s));
+    EXPECT_EQ(GetTabGrid(0)->MainGrid().ColumnCount(), 2);
+}
+
+TEST_F(TableDialogs, ATriggerIsStoredOnlyWhenItIsWhole) {
+    Open(0, u"Triggers"_s);
+    Press("cmdTriggersAdd");
+    user.Type(u"City\t"_s);
+    Press("cmdOK");
+    EXPECT_EQ(told.boxes.size(), 1);
+    user.Type(u"UPDATE tblMain SET Paid = 1 WHERE ID = <ID>"_s);
+    Press("cmdOK");
+    EXPECT_TRUE(LoadTriggers(u"qdfMain"_s) ==
+                (Triggers{{.when = Trigger::When::FieldUpdate,
+                           .field = u"City"_s,
+                           .sql = u"UPDATE tblMain SET Paid = 1 WHERE ID = <ID>"_s}}));
+}
