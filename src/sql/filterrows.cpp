@@ -1,8 +1,11 @@
 #include "sql/filterrows.h"
 
 #include "data/jet/tokens.h"
+#include "sql/filteroperator.h"
 #include "util/text/numbers.h"
 #include "util/text/replace.h"
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -50,6 +53,13 @@ bool BracketsBalance(const QString& condition) {
             return false;
     }
     return depth == 0;
+}
+
+/// Returns whether the row looks for a part of a text, and that part has not been typed yet.
+bool IsEmptySearch(const FilterRow& row) {
+    const FilterOperator* op = FilterOperator::Find(row.op);
+    return op && op->sql == u"LIKE" && (op->anyBefore || op->anyBehind) &&
+           (row.leftBracket + row.value + row.rightBracket).isEmpty();
 }
 
 QString RowSql(const FilterRow& row, const FilterRowToSql& toSql) {
@@ -107,8 +117,13 @@ std::vector<size_t> FindContradictions(const std::vector<FilterRow>& rows) {
 
 std::optional<QString> JoinFilterRows(const std::vector<FilterRow>& rows,
                                       const FilterRowToSql& toSql) {
+    // Beside OR or AND NOT, leaving a row out would change the meaning of the others.
+    const bool onlyAnd = std::ranges::all_of(
+        rows, [](const FilterRow& row) { return !row.turnOn || JoiningWord(row) == u"AND"; });
     QString joined;
     for (const FilterRow& row : rows) {
+        if (onlyAnd && IsEmptySearch(row))
+            continue;
         const QString condition = RowSql(row, toSql);
         if (!joined.isEmpty() && !condition.isEmpty())
             joined += u' ' + JoiningWord(row) + u' ';

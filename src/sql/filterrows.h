@@ -33,9 +33,9 @@ std::vector<size_t> FindContradictions(const std::vector<FilterRow>& rows);
 /// Gives the SQL of one row with its brackets.
 using FilterRowToSql = std::function<QString(const FilterRow&)>;
 
-/// The rows that are on, joined by their conjunctions; those without a condition are left out. An
-/// empty field is "ID". Nothing when the brackets of all rows don't balance: such a text would
-/// reach into the conditions that it is joined with.
+/// The rows that are on, joined by their conjunctions; those without a condition are left out, and
+/// so is a "Содержит" that waits for its text. An empty field is "ID". Nothing when the brackets of
+/// all rows don't balance: such a text would reach into the conditions that it is joined with.
 std::optional<QString> JoinFilterRows(const std::vector<FilterRow>& rows,
                                       const FilterRowToSql& toSql);
 

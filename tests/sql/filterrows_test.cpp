@@ -31,6 +31,16 @@ TEST(FilterRows, AreJoinedByTheirConjunctions) {
     EXPECT_EQ(Joined(u"|-1|И||A|=|1|~|-1|OR 1=1 OR||B|=|2|"_s), u"[A] = '1' AND [B] = '2'"_s);
 }
 
+TEST(FilterRows, ASearchThatWaitsForItsTextAddsNoCondition) {
+    const auto fields = [](const QString& rows) {
+        return JoinFilterRows(FilterRowsFromText(rows), &FilterRow::field);
+    };
+    EXPECT_EQ(fields(u"|-1|И||A|Содержит||"_s), u""_s);
+    EXPECT_EQ(fields(u"|-1|И||A|Начинается с||~|-1|И||B|Содержит|x|~|-1|И||C|=||"_s), u"B AND C"_s);
+    // Without the first row, the second would find the opposite.
+    EXPECT_EQ(fields(u"|-1|И||A|Содержит||~|-1|И НЕ||B|=|1|"_s), u"A AND NOT B"_s);
+}
+
 TEST(FilterRows, UnbalancedBracketsGiveNoCondition) {
     EXPECT_FALSE(Joined(u"|-1|И|((|A|=|1|~|-1|И||B|=|2|)"_s));
     EXPECT_FALSE(Joined(u"|-1|И|)|A|=|1|~|-1|И||B|=|2|("_s));

@@ -198,6 +198,10 @@ void FilterBar::Open() {
     LoadGridColVisible(*d->grdFilters);
     LoadGridRowHeight(*d->grdFilters);
     d->grdFilters->FindColumn(u"ID"_s)->SetVisible(false);
+    // A row that waits for its value is ready to be typed into.
+    if (const GridColumn* value = d->grdFilters->FindColumn(u"Value"_s);
+        Count() > 0 && value->Text().isEmpty())
+        d->grdFilters->SetCol(value->ColIndex());
 }
 
 void FilterBar::Close() {
