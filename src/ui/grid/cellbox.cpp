@@ -10,6 +10,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QScopedValueRollback>
+#include <QScrollBar>
 #include <QTextBlock>
 #include <QTextCursor>
 
@@ -259,6 +260,9 @@ void CellBox::resizeEvent(QResizeEvent*) {
     // One line stands at the top of a high row, like the text of the closed cell.
     const int lineHeight = fontMetrics().height() + 3;
     Field().setGeometry(0, 0, width(), m_memo ? height() : std::min(height(), lineHeight));
-    if (m_memo)
+    if (m_memo) {
+        // Lines that were scrolled away before the box grew have room again.
+        m_memo->verticalScrollBar()->setValue(0);
         m_memo->ensureCursorVisible();
+    }
 }
