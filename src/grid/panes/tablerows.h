@@ -40,7 +40,6 @@ protected:
 
     /// Drops the clone used for painting. Call it whenever the grid's recordset is replaced.
     void ForgetDrawn() { m_drawn.reset(); }
-    QPoint Pointer() const { return m_pointer; }
 
 private:
     Recordset& Drawn(const GridControl& grid, const QVariant& bookmark);

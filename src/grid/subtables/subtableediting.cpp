@@ -131,10 +131,8 @@ void SubTablePage::EditRow() {
 }
 
 void SubTablePage::DblClick(GridControl&) {
-    if (!IsEditedInForm() || grdSub->PointAt(Pointer()) != GridControl::Place::Data ||
-        grdSub->RowAt(Pointer().y()) < 0)
-        return;
-    Q_EMIT WindowWanted(cmdSubEdit->isEnabled() ? u"Edit"_s : u"ViewRecord"_s, *grdSub);
+    if (IsEditedInForm())
+        Q_EMIT WindowWanted(cmdSubEdit->isEnabled() ? u"Edit"_s : u"ViewRecord"_s, *grdSub);
 }
 
 std::optional<ParentRecord> SubTablePage::Parent() const {

@@ -343,6 +343,12 @@ void SubTablePage::Unreadable(GridControl&, const DbError& error) {
     lblProblem->ShowProblem(u"Не удаётся прочитать таблицу: "_s + error.Text());
 }
 
+/// Without records there is no current cell, so what is typed would go nowhere.
+void SubTablePage::GotFocus(GridControl&) {
+    if (grdSub->GetAddState() == GridControl::NotAdding && CountRecords(m_view.Rows()) == 0)
+        grdSub->GoToNewLine();
+}
+
 void SubTablePage::LostFocus(GridControl&) {
     grdSub->PostMsg(focusLeft);
 }

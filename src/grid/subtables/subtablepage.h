@@ -120,6 +120,7 @@ private:
     void RowColChange(GridControl&, const QVariant&, int) override;
     void KeyDown(GridControl&, QKeyEvent& event) override;
     void DblClick(GridControl&) override;
+    void GotFocus(GridControl&) override;
     void LostFocus(GridControl&) override;
 
     void Unreadable(GridControl&, const DbError& error) override;

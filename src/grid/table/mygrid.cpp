@@ -108,8 +108,11 @@ MyGrid::MyGrid(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*
             [this] { Refresh({.keepPoz = true, .afterSave = true}); });
     connect(d->subTables, &SubTablesPane::WindowWanted, this,
             [this](const QString& key, GridControl& grid) {
-                if (CommitPending())
-                    OpenGridWindow(key, GridWindowCall::AtCurrentColumn(*this, grid));
+                if (!CommitPending())
+                    return;
+                // A button would lose the focus: it is disabled while the rows are read again.
+                grid.setFocus();
+                OpenGridWindow(key, GridWindowCall::AtCurrentColumn(*this, grid));
             });
     connect(d->tip, &GridTip::Closed, this, [this] {
         SetGridTipVisible(false);

@@ -297,9 +297,6 @@ void MyGrid::Private::GroupColMove(GridControl&) {
 }
 
 void MyGrid::Private::DblClick(GridControl&) {
-    if (grdMain->PointAt(Pointer()) != GridControl::Place::Data ||
-        grdMain->RowAt(Pointer().y()) < 0)
-        return;
     if (table.chooseMode)
         return owner.Choose();
     if (!editInForm || owner.RecordCount() == 0 || !owner.ShowsOwnRecords())

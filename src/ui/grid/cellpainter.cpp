@@ -67,7 +67,7 @@ void CellPainter::Paint(QPainter& painter, const QRect& exposed) const {
     if (const GridColumn* column = m_parts.cursor.Column())
         PaintButton(painter, *column);
     // Without a current cell, a frame around the whole area shows that the keyboard is here.
-    if (m_parts.frame.HasFocus() && m_parts.model.rowCount() == 0)
+    if (m_parts.frame.HasFocus() && m_parts.cursor.Line() < 0)
         PaintFocusFrame(painter, view.viewport()->rect(), view.palette());
 }
 

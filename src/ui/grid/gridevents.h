@@ -70,6 +70,7 @@ public:
     virtual void MouseDown(GridControl&, Qt::MouseButton, QPoint) {}
     virtual void MouseUp(GridControl&, Qt::MouseButton, QPoint) {}
     virtual void MouseMove(GridControl&, QPoint) {}
+    /// The current row was double-clicked, or Enter was pressed on it.
     virtual void DblClick(GridControl&) {}
     /// Accepting the key swallows it.
     virtual void KeyDown(GridControl&, QKeyEvent&) {}

@@ -164,7 +164,8 @@ bool GridKeys::Tab(bool forward) {
     const GridColumns& columns = m_parts.columns;
     const int line = m_parts.cursor.Line();
     const int nextLine = line + step;
-    if (GridColumn* next = columns.FocusableFrom(columns.OnScreen().indexOf(from) + step, step))
+    GridColumn* next = columns.FocusableFrom(columns.OnScreen().indexOf(from) + step, step);
+    if (next && line >= 0)
         m_parts.cursor.MoveTo(line, *next);
     else if (pending && nextLine >= 0 && nextLine < m_parts.model.rowCount())
         m_parts.cursor.MoveTo(nextLine,
@@ -180,7 +181,8 @@ bool GridKeys::Enter() {
         if (button->isDefault() && button->isVisible() && button->isEnabled())
             return false;
     }
-    m_parts.Tell([&](GridEvents& events) { events.DblClick(m_parts.grid); });
+    if (m_parts.cursor.Line() >= 0)
+        m_parts.Tell([&](GridEvents& events) { events.DblClick(m_parts.grid); });
     return true;
 }
 

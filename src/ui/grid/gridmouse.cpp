@@ -63,5 +63,7 @@ void GridMouse::Click(QPoint point) {
 
 void GridMouse::DoubleClick(QMouseEvent& event) {
     Press(event);
-    m_parts.Tell([&](GridEvents& events) { events.DblClick(m_parts.grid); });
+    const Cell cell = CellAt(event.position().toPoint());
+    if (cell.column && cell.line == m_parts.cursor.Line())
+        m_parts.Tell([&](GridEvents& events) { events.DblClick(m_parts.grid); });
 }

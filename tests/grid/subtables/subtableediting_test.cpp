@@ -85,6 +85,22 @@ TEST_F(RowsBelow, AreReachedByTabFromTheirTabs) {
     EXPECT_TRUE(Below().isAncestorOf(grid.focusWidget()));
 }
 
+TEST_F(RowsBelow, AreEnteredAtTheEmptyLineWhenThereAreNone) {
+    Open(u"qdfMain"_s);
+    grid.MoveLast();
+    grid.SubTablesBelow().Tabs().setFocus();
+    user.Press(Qt::Key_Tab);
+    EXPECT_EQ(Below().GetAddState(), GridControl::OnEmptyLine);
+}
+
+TEST_F(RowsBelow, AreLeftByOneTabWhenThereAreNone) {
+    Open(u"qdfMain"_s);
+    grid.MoveLast();
+    grid.SubTablesBelow().Select(u"tblDrugs"_s);
+    Type(Below(), Qt::Key_Tab);
+    EXPECT_EQ(grid.focusWidget(), &Button(u"Add"_s));
+}
+
 TEST_F(RowsBelow, AreForgottenWithTheRecordAbove) {
     Open(u"qdfMain"_s);
     Write(u"Price"_s, u"77"_s);

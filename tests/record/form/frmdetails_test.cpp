@@ -184,6 +184,19 @@ TEST_F(RecordForm, FindsTheOtherRecordWithAUniqueValue) {
     EXPECT_EQ(find()->key.toInt(), 3);
 }
 
+TEST_F(RecordForm, OpensByEnterWhereverTheMouseIs) {
+    OpenGrid();
+    grid.MainGrid().setFocus();
+    RunProgram({[&] { user.Keys(u"Down Enter"_s); },
+                [&] {
+                    form = qobject_cast<frmDetails*>(QApplication::activeModalWidget());
+                    ASSERT_TRUE(form);
+                    EXPECT_EQ(Box(u"Name"_s)->Value(),
+                              grid.MainGrid().FindColumn(u"Name"_s)->Value());
+                    Click(u"cmdCancel"_s);
+                }});
+}
+
 TEST_F(RecordForm, AddsToASubTableAndOpensItsRowByADoubleClick) {
     Store(u"qdfMain.SubTables"_s, u"tblVisits|Один-ко-многим|MainID|=|ID||0"_s);
     OpenGrid();
