@@ -10,6 +10,8 @@
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/loadedwindows.h"
 
+#include <QTimer>
+
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
@@ -121,6 +123,7 @@ void FieldPlace::ShowColumn(const FieldDesign& field, const SavedField& saved,
         column->SetOrder(std::clamp(*position, 1, grid->ColumnCount()) - 1);
     SetColumnVisible(*column, true);
     SetExtendRightColumn(*grid, false);
-    grid->SetCol(column->ColIndex());
+    // Qt extends the scroll range for a new width in a timer of its own, which has to come first.
+    QTimer::singleShot(1, grid, [grid, index = column->ColIndex()] { grid->SetCol(index); });
     m_owner->SaveGridSettings();
 }
