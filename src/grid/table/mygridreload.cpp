@@ -114,6 +114,7 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
     const bool keepsPlace = reload.keepPoz || CDb::Instance().KeepPoz();
     const QVariant place = keepsPlace ? grdMain->Bookmark() : QVariant();
     const int line = grdMain->Row();
+    const int leftColumn = HasOwnColumns() ? grdMain->LeftCol() : -1;
     if (first)
         table.query.sort = SortFromText(table.settings.UserValue(u"GridSort"_s));
     try {
@@ -131,6 +132,9 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
             PrepareFirstPaint();
         else
             GoToPlace(reload, place, line);
+        // The user may have scrolled away from the current cell, which new rows bring into view.
+        if (HasOwnColumns() && grdMain->LeftCol() != leftColumn)
+            grdMain->SetLeftCol(leftColumn);
         if (const QString problem = GetRecordRulesProblem(table.identity.name); !problem.isEmpty())
             lblError->ShowProblem(problem);
     } catch (const DbError& error) {

@@ -35,10 +35,14 @@ bool OffersChanges(const MyGrid& owner, const GridControl& grid) {
 void ShowChangedRecords(MyGrid& owner, GridControl& grid) {
     // Formulas and triggers of a sub-table show in the record above, so that is read too.
     const QVariant row = grid.Bookmark();
+    const int leftColumn = grid.LeftCol();
     const QPointer<GridControl> subGrid(SubTablePage::Of(grid) ? &grid : nullptr);
     owner.Refresh({.statusText = u"Обновление..."_s, .keepPoz = true, .refreshTree = !subGrid});
-    if (subGrid && subGrid->DataSource())
-        subGrid->SetBookmark(row);
+    if (!subGrid || !subGrid->DataSource())
+        return;
+    subGrid->SetBookmark(row);
+    if (subGrid->LeftCol() != leftColumn)
+        subGrid->SetLeftCol(leftColumn);
 }
 
 void ShowNewRecord(MyGrid& owner, GridControl& grid, const QVariant& key) {

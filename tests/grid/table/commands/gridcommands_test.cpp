@@ -130,6 +130,19 @@ TEST_F(Commands, KeepTheUserAtHisRecordWhenItIsReadAgain) {
     EXPECT_EQ(grid->AbsolutePozition(), 1);
 }
 
+TEST_F(Commands, KeepTheColumnsThatTheUserScrolledTo) {
+    Open();
+    GridControl& rows = grid->MainGrid();
+    for (GridColumn* column : rows.ColumnsInOrder())
+        column->SetWidth(6000);
+    QCoreApplication::processEvents();
+    const int city = rows.FindColumn(u"City"_s)->ColIndex();
+    rows.SetLeftCol(city);
+    ASSERT_EQ(rows.LeftCol(), city);
+    Press(Qt::Key_F5);
+    EXPECT_EQ(rows.LeftCol(), city);
+}
+
 TEST_F(Commands, ShowNoSqlToWhomItHidesSomething) {
     const PermissionRules byField{.fields = {{u"tblMain"_s, u"City"_s, Permission::Hidden}}};
     const PermissionRules byRecord{
