@@ -124,6 +124,20 @@ TEST_F(Editors, ToolbarRefusesSeparatorsAndStoresALongOpenCell) {
     EXPECT_TRUE(Button(u"UDB1"_s));
 }
 
+TEST_F(Editors, ToolbarListsItsButtonsAsShownAndAddsSeparatorsOfItsOwn) {
+    Set(u"2.qdfMain.ToolbarFullString"_s, u"Print||Печать||1|1|||~Add||Новая||1|1|||"_s);
+    RunProgram({[&] { frmToolbar::FormOpen(*GetTabGrid(0)); },
+                [&] {
+                    EXPECT_EQ(List().Rows().first().first(), u"Add");
+                    Press(u"cmdAddSeparator"_s);
+                    Press(u"cmdAdd"_s);
+                    Press(u"cmdOK"_s);
+                }});
+    const QList<QAction*> buttons = GetTabGrid(0)->MainToolbar().actions();
+    EXPECT_EQ(buttons.last()->objectName(), u"UDB1");
+    EXPECT_TRUE(buttons.at(buttons.size() - 2)->isSeparator());
+}
+
 TEST_F(Editors, ToolbarMenuHidesAButtonAndKeepsTheCaptions) {
     Set(u"2.qdfMain.ToolbarCaptionsVisible"_s, u"2"_s);
     EXPECT_TRUE(MakeToolbarMenu(*GetTabGrid(0)).Run(u"Refresh"_s));

@@ -53,17 +53,21 @@ QString GetNextButtonKey(const TextRows& rows, const QString& prefix) {
     return prefix + QString::number(highest + 1);
 }
 
-ToolbarText CompleteToolbar(ToolbarText stored) {
+ToolbarText CompleteToolbar(const ToolbarText& stored) {
     QToolBar defaults;
     AddGridButtons(defaults, CanRunToolbarButton);
-    for (const ToolbarButtonRecord& builtIn : ToolbarFromText(BuildToolbarFullString(defaults))) {
-        const auto button = std::ranges::find(stored, builtIn.key, &ToolbarButtonRecord::key);
-        if (button == stored.end() && !IsSeparatorKey(builtIn.key))
-            stored.push_back(builtIn);
-        else if (button != stored.end() && button->image.isEmpty())
-            button->image = builtIn.image;
+    ToolbarText buttons = ToolbarFromText(BuildToolbarFullString(defaults));
+    for (ToolbarButtonRecord button : stored) {
+        const auto known = std::ranges::find(buttons, button.key, &ToolbarButtonRecord::key);
+        if (known == buttons.end()) {
+            buttons.push_back(button);
+            continue;
+        }
+        if (button.image.isEmpty())
+            button.image = known->image;
+        *known = button;
     }
-    return stored;
+    return buttons;
 }
 
 TextRows ToolbarToRows(const ToolbarText& buttons) {

@@ -14,8 +14,9 @@ bool IsDeletableKey(const QString& key);
 QString GetNextButtonKey(const TextRows& rows, const QString& prefix);
 
 /// A stored toolbar may omit built-in buttons and their images, which then keep their defaults.
-/// Returns it with those defaults filled in.
-ToolbarText CompleteToolbar(ToolbarText stored);
+/// Returns it with those defaults filled in and in the order in which a grid shows it: the built-in
+/// buttons in their fixed places, then the user's own.
+ToolbarText CompleteToolbar(const ToolbarText& stored);
 /// Leaves out damaged records, and built-in buttons whose windows the program lacks.
 TextRows ToolbarToRows(const ToolbarText& buttons);
 /// Returns the toolbar to store. The built-in buttons of `loaded` that had no row are put back in

@@ -89,8 +89,12 @@ QLayout* frmToolbar::MakeContent() {
     above->addWidget(MakeButton("cmdAddSeparator", u"Добавить разделитель"_s,
                                 [this] { AddRow(u"Separator"_s); }));
     above->addWidget(remove);
-    above->addWidget(m_list->MakeButton(ListEditor::Button::MoveUp));
-    above->addWidget(m_list->MakeButton(ListEditor::Button::MoveDown));
+    for (const auto direction : {ListEditor::Button::MoveUp, ListEditor::Button::MoveDown}) {
+        QWidget* move = m_list->MakeButton(direction);
+        move->setToolTip(u"Меняет порядок добавленных кнопок. Встроенные кнопки всегда стоят на "
+                         u"своих местах, перед добавленными"_s);
+        above->addWidget(move);
+    }
     above->addWidget(copy);
 
     auto* label = Named<QLabel>("lblToolbarCaptionsVisible", u"Подписи к кнопкам:"_s);
@@ -123,6 +127,7 @@ void frmToolbar::SetUpList() {
     grid.SetAllowAddNew(false);
     grid.SetAllowDelete(false);
     grid.SetMarqueeStyle(GridControl::RowMarquee);
+    grid.SetHeadLines(2);
     m_list->Column(keyField).SetLocked(true);
     LoadGridColWidths(grid, WidthsPlace());
 
