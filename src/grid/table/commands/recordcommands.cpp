@@ -81,9 +81,11 @@ CopiedRecord RecordOnClipboard() {
 
 void Paste(MyGrid& owner, GridControl& grid) {
     const QString table = grid.Table().name;
+    Messages& messages = Messages::Installed();
     const CopiedRecord record = RecordOnClipboard();
     if (record.IsEmpty())
-        throw DbError::ReadOnly(u"В буфере обмена нет скопированной записи."_s);
+        return messages.ShowMessage(u"В буфере обмена нет скопированной записи."_s,
+                                    Messages::Icon::Information);
     const SubTablePage* page = SubTablePage::Of(grid);
     const SaveOptions options = page ? page->NewRowOptions() : SaveOptions();
     FieldValues values = record.ValuesFor(table);
@@ -91,11 +93,10 @@ void Paste(MyGrid& owner, GridControl& grid) {
         std::erase_if(values,
                       [&](const auto& value) { return value.first == options.parent->linkField; });
 
-    Messages& messages = Messages::Installed();
     if (values.empty())
-        throw DbError::ReadOnly(
-            u"В скопированной записи нет полей, которые можно вставить в эту "
-            "таблицу."_s);
+        return messages.ShowMessage(
+            u"В скопированной записи нет полей, которые можно вставить в эту таблицу."_s,
+            Messages::Icon::Information);
     if (record.IsForeignTo(table) &&
         !messages.AskDestructive(u"В буфере обмена запись другой таблицы. Вставить из неё "
                                  "совпадающие поля (всего %1)?"_s.arg(values.size())))
