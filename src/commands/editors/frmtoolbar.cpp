@@ -91,8 +91,9 @@ QLayout* frmToolbar::MakeContent() {
     above->addWidget(remove);
     for (const auto direction : {ListEditor::Button::MoveUp, ListEditor::Button::MoveDown}) {
         QWidget* move = m_list->MakeButton(direction);
-        move->setToolTip(u"Меняет порядок добавленных кнопок. Встроенные кнопки всегда стоят на "
-                         u"своих местах, перед добавленными"_s);
+        move->setToolTip(
+            u"Меняет порядок добавленных кнопок. Встроенные кнопки всегда стоят на "
+            u"своих местах, перед добавленными"_s);
         above->addWidget(move);
     }
     above->addWidget(copy);

@@ -4,7 +4,9 @@
 #include "db/records/rowsave.h"
 #include "db/records/rowset.h"
 #include "db/records/saverecord.h"
+#include "db/tables/fields.h"
 #include "db/users/rights.h"
+#include "sql/sqlname.h"
 #include "util/files/fileerror.h"
 #include "util/files/paths.h"
 
@@ -19,6 +21,30 @@ namespace {
 void RefuseDatabase(const QString& path) {
     if (IsOrLiesIn(CDb::Instance().DbName(), path))
         throw FileError(u"\"%1\" содержит открытую базу данных"_s.arg(path));
+}
+
+/// Returns the paths that the field holds in these rows.
+QSet<QString> PathsIn(const RowSet& rows, const QString& field) {
+    QSet<QString> paths;
+    // A typed query may show paths in a column of its own.
+    if (!FieldExistsInTable(rows.table, field))
+        return paths;
+    for (const QVariant& value : rows.Where(QuoteName(field) + u" > ''"_s).ValuesOf(field))
+        paths += value.toString().trimmed();
+    return paths;
+}
+
+/// Returns the paths in the records that are hidden from the user or read-only for the user.
+QSet<QString> ProtectedPaths(const QString& table, const QString& field) {
+    const RowSet changeable = RowSet{table}.Visible().Where(ChangeableRecordsWhere(table));
+    if (changeable.condition.isEmpty())
+        return {};
+    // NOT would miss the records for which the condition is null.
+    return PathsIn({table, u"IIF(%1, 0, 1) = 1"_s.arg(changeable.condition)}, field);
+}
+
+QString NameOf(const QString& path) {
+    return GetFileNameOfPath(path, true).toLower();
 }
 
 }  // namespace
@@ -38,16 +64,26 @@ FieldFiles::FieldFiles(const QString& table, const QString& field, std::vector<N
 
 void FieldFiles::SetTargetFolder(const QString& folder) {
     QStringList sources;
-    for (const NamedFile& file : m_files)
+    QSet<QString> names;
+    for (const NamedFile& file : m_files) {
         sources += file.Find();
+        names += NameOf(file.path);
+    }
+    // A file in the folder that another record names must not be replaced either.
+    for (const QString& path : PathsIn({m_table}, m_field)) {
+        if (names.contains(NameOf(path)))
+            sources += FindDataFile(path);
+    }
     m_transfer.emplace(folder, sources);
     m_folder = folder;
 }
 
-bool FieldFiles::MayChange(const NamedFile& file) const {
+bool FieldFiles::MayChange(const NamedFile& file) {
     const ReadLock lock(CDb::Instance().Con());
     RequireChangeableField(m_table, m_field);
-    if (!::MayChange(m_table, file.key))
+    if (!m_protectedPaths)
+        m_protectedPaths = ProtectedPaths(m_table, m_field);
+    if (!::MayChange(m_table, file.key) || m_protectedPaths->contains(file.path))
         return false;
     const QVariantList stored = RecordWithKey(m_table, file.key).Visible().ValuesOf(m_field);
     return stored.value(0).toString().trimmed() == file.path;

@@ -3,6 +3,7 @@
 #include "db/records/followup.h"
 #include "util/files/filetransfer.h"
 
+#include <QSet>
 #include <QString>
 #include <QVariant>
 
@@ -29,7 +30,8 @@ public:
         Done,
         /// The file is not there. `Delete` has cleared the reference.
         Missing,
-        /// The user may not change the record, or it no longer names this file.
+        /// The user may not change the record or another one that names the same file, or the
+        /// record no longer names this file.
         Skipped,
     };
 
@@ -51,7 +53,7 @@ public:
     void Finish();
 
 private:
-    bool MayChange(const NamedFile& file) const;
+    bool MayChange(const NamedFile& file);
     void StoreReference(const NamedFile& file, const QString& path);
 
     const QString m_table;
@@ -59,5 +61,7 @@ private:
     const std::vector<NamedFile> m_files;
     QString m_folder;
     std::optional<FileTransfer> m_transfer;
+    /// Read when the first file is to be moved or deleted.
+    std::optional<QSet<QString>> m_protectedPaths;
     FollowUp m_followUp;
 };

@@ -12,7 +12,8 @@
 /// is in both places while the caller notes the new one.
 class FileTransfer {
 public:
-    /// `sources` are all files of the run: those that already lie in the folder keep their names.
+    /// `sources` are all files of the run and any others that must survive it. Those that already
+    /// lie in the folder keep their names.
     FileTransfer(const QString& folder, const QStringList& sources);
 
     /// Returns the path of the copy. An older file of that name is replaced once the copy is whole;

@@ -116,6 +116,27 @@ TEST_F(ManyRecords, MovedFilesOfOneNameAllSurvive) {
     EXPECT_TRUE(QDir(At(u"a"_s)).isEmpty());
 }
 
+TEST_F(ManyRecords, AFileOfARecordOutsideTheRunIsNotReplaced) {
+    const std::vector<NamedFile> files = Scans({u"to/scan.jpg"_s, u"a/scan.jpg"_s}).Files();
+    FieldFiles second(u"tblVisits"_s, u"Notes"_s, {files[1]});
+    second.SetTargetFolder(At(u"to"_s));
+    EXPECT_EQ(second.Move(files[1]), Outcome::Done);
+    EXPECT_EQ(ReadTextFile(Reference(1)), u"to/scan.jpg");
+    EXPECT_EQ(ReadTextFile(Reference(2)), u"a/scan.jpg");
+}
+
+TEST_F(ManyRecords, AFileThatAProtectedRecordNamesTooStays) {
+    FieldFiles scans =
+        Scans({u"a/1.jpg"_s, u"a/1.jpg"_s, u"a/2.jpg"_s, u"a/2.jpg"_s, u"a/3.jpg"_s});
+    const std::vector<NamedFile>& files = scans.Files();
+    SignIn({.records = {{u"tblVisits"_s, u"ID"_s, u"="_s, u"1"_s, Permission::ReadOnly},
+                        {u"tblVisits"_s, u"ID"_s, u"="_s, u"3"_s, Permission::Hidden}}});
+    EXPECT_EQ(scans.Delete(files[1]), Outcome::Skipped);
+    EXPECT_EQ(scans.Move(files[3]), Outcome::Skipped);
+    EXPECT_EQ(scans.Delete(files[4]), Outcome::Done);
+    EXPECT_EQ(QDir(At(u"a"_s)).entryList(QDir::Files).join(u' '), u"1.jpg 2.jpg");
+}
+
 TEST_F(ManyRecords, AFileStaysWhereItsReferenceCannotChange) {
     FieldFiles scans = Scans({u"a/1.jpg"_s, u"a/2.jpg"_s, u"a/3.jpg"_s});
     const std::vector<NamedFile>& files = scans.Files();
