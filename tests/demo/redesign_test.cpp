@@ -48,6 +48,7 @@ TEST(Redesign, TheDemonstrationSurvivesItsAdministrator) {
     EXPECT_EQ(names(), name.section(u' ', 0, 1));
 
     const QString after = everything();
+    EXPECT_TRUE(after.contains(u"~Group1Fields|Surname FirstName ")) << "it stays on the card";
     for (const QStringView gone : {u"LastName", u"MiddleName"}) {
         const qsizetype at = after.indexOf(gone);
         EXPECT_EQ(at, -1) << after.mid(at - 200, 400).toStdString();

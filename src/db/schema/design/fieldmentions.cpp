@@ -89,6 +89,24 @@ QString ChangePanelFields(Setting& s) {
         .join(u';');
 }
 
+/// A tab of the record form lists its fields as words: "Group1Fields|LastName, Phone".
+QString ChangeFormLayout(Setting& s) {
+    static const QRegularExpression tabFields(u"^Group\\d+Fields\\|"_s);
+    static const QRegularExpression wordEdge(u"\\b"_s,
+                                             QRegularExpression::UseUnicodePropertiesOption);
+    QStringList properties = s.value.split(u'~');
+    for (QString& property : properties) {
+        const QString name = tabFields.match(property).captured();
+        if (name.isEmpty())
+            continue;
+        const QStringList words = property.sliced(name.size()).split(wordEdge, Qt::SkipEmptyParts);
+        property = name + Kept(words, [&](QString& word) {
+                              return s.change.Field(s.Table(), word);
+                          }).join(QString());
+    }
+    return properties.join(u'~');
+}
+
 QString ChangeFilters(Setting& s) {
     std::vector<FilterRow> rows = FilterRowsFromText(s.value);
     return FilterRowsToText(Kept(rows, [&](FilterRow& row) {
@@ -267,6 +285,7 @@ constexpr std::pair<QStringView, Changer> changers[] = {
     {u"GridColMerge", ChangeNumbers},
     {u"LinkButtons", ChangeNumbers},
     {u"RightPanelFields", ChangePanelFields},
+    {u"EditProperties", ChangeFormLayout},
     {u"Filters", ChangeFilters},
     {u"Totals", ChangeTotals},
     {u"ColorizeRools", ChangeColourRules},
