@@ -16,10 +16,22 @@
 #include <algorithm>
 #include <utility>
 
+namespace {
+
+/// Window managers keep only dialogs above their owners.
+Qt::WindowFlags WithTypeFor(const QWidget* owner, Qt::WindowFlags flags) {
+    if (!owner || (flags & Qt::WindowType_Mask) != Qt::Window)
+        return flags;
+    return flags | Qt::Dialog | Qt::WindowMaximizeButtonHint | Qt::WindowCloseButtonHint;
+}
+
+}  // namespace
+
 QList<AppWindow*> AppWindow::s_loaded;
 QPointer<AppWindow> AppWindow::s_active;
 
-AppWindow::AppWindow(QWidget* owner) : QWidget(owner ? owner->window() : nullptr, Qt::Window) {
+AppWindow::AppWindow(QWidget* owner)
+    : QWidget(owner ? owner->window() : nullptr, WithTypeFor(owner, Qt::Window)) {
     s_loaded.append(this);
 }
 
@@ -38,7 +50,7 @@ void AppWindow::SetOwner(QWidget* owner) {
     // A new parent hides the window for a moment, which must not end its `OpenModal`.
     QEventLoop* modalLoop = std::exchange(m_modalLoop, nullptr);
     const bool wasHidden = isHidden();
-    setParent(window, windowFlags());
+    setParent(window, WithTypeFor(window, windowFlags()));
     setHidden(wasHidden);
     m_modalLoop = modalLoop;
 }
