@@ -450,6 +450,7 @@ TablePlan Conclusions() {
                     {u"Advice", 4200},
                     {u"NextVisit", 1750},
                     {u"DoctorNameCalc", 1600},
+                    {u"ScanFile", 2400},
                     {u"PatientID", 1450}},
         .sort = u"ConclusionDate DESC",
         .rowHeight = 1125,
