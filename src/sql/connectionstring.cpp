@@ -45,10 +45,17 @@ QString WithCatalog(const QString& connectionString, const QString& database) {
     return AddSuffixIfMissing(connectionString, u";") + u"Initial Catalog="_s + database + u';';
 }
 
+QString DataSourceOf(const QString& connectionString, const QString& path) {
+    static const QRegularExpression entry(uR"((?:^|;)\s*data source\s*=([^;]*))"_s,
+                                          QRegularExpression::CaseInsensitiveOption);
+    // The path goes in last, since it may hold ";".
+    return entry.match(connectionString).captured(1).trimmed().replace(u"<%Path%>"_s, path);
+}
+
 QString TakePassword(QString& connectionString) {
     // A value in quotes may hold ";".
     static const QRegularExpression entry(
-        uR"((?:^|;)\s*(?:password|pwd)\s*=\s*("(?:[^"]|"")*"|'(?:[^']|'')*'|[^;]*)[^;]*)"_s,
+        uR"((?:^|;)\s*(?:(?:[^;=]*database\s+)?password|pwd)\s*=\s*("(?:[^"]|"")*"|'(?:[^']|'')*'|[^;]*)[^;]*)"_s,
         QRegularExpression::CaseInsensitiveOption);
     QString password;
     for (auto match = entry.match(connectionString); match.hasMatch();

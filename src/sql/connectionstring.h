@@ -23,5 +23,13 @@ QString ApplyConnectionDetails(const QString& connectionString, const ServerDeta
 /// Names the database at the end, unless one is named.
 QString WithCatalog(const QString& connectionString, const QString& database);
 
-/// Cuts "Password=" and "PWD=" out of a typed connection string and gives what stood there.
+/// The connection string of a database file, unless the machine's settings have another.
+inline constexpr QStringView defaultFileConnectionString =
+    u"Provider=Microsoft.Jet.OLEDB.4.0;Data Source=<%Path%>;Persist Security Info=False";
+/// Returns the file that a connection string names, with `path` in the place of "<%Path%>". It is
+/// empty when the string has no "Data Source".
+QString DataSourceOf(const QString& connectionString, const QString& path);
+
+/// Cuts "Password=", "Database Password=" and "PWD=" out of a typed connection string and returns
+/// what stood there.
 QString TakePassword(QString& connectionString);

@@ -11,6 +11,7 @@
 #include "db/users/accounts.h"
 #include "db/users/rights.h"
 #include "db/users/signin.h"
+#include "sql/connectionstring.h"
 #include "util/files/paths.h"
 #include "util/files/tempfiles.h"
 #include "util/machine/regstore.h"
@@ -45,6 +46,13 @@ QString LastFile() {
         Tell(u"Работа с MS SQL Server пока не поддерживается. Будет открыт файл базы данных."_s,
              Messages::Icon::Information);
     return GetDatabasePath();
+}
+
+/// Returns the file that this machine's connection string makes of the chosen path.
+QString FileToOpen(const QString& path) {
+    const QString connectionString =
+        GetRegSetting(u"ConnectionString"_s, defaultFileConnectionString.toString());
+    return FromStoredPath(DataSourceOf(connectionString, path));
 }
 
 void RequireAdministrator() {
@@ -83,8 +91,12 @@ void CDb::ConnectToDb(const Opening& opening) {
                                                       : FromStoredPath(opening.path);
         if (path.isEmpty())
             return;
-        DbFile::RequireOurs(path);
-        OpenFile(path, opening.user, step);
+        // A known user returns to the file that he had open, whatever the string says by now.
+        const QString file = opening.user ? path : FileToOpen(path);
+        DbFile::RequireOurs(file);
+        OpenFile(file, opening.user, step);
+        if (IsOpen())
+            RememberDatabase(path);
     } catch (const std::exception& error) {
         Messages::Installed().ShowErrorMessage(u"CDb.ConnectToDb line "_s + QString::number(step),
                                                error);
@@ -157,8 +169,6 @@ void CDb::OpenFile(const QString& path, const std::optional<User>& knownUser, in
     step = 19;
     screen.OpenTables();
     screen.ReviewMenuItems();
-    step = 21;
-    RememberDatabase(path);
     Messages::Installed().ShowStatus(u"Готово"_s);
 }
 

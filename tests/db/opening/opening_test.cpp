@@ -6,6 +6,7 @@
 #include "db/statements.h"
 #include "db/users/signin.h"
 #include "util/files/paths.h"
+#include "util/machine/regstore.h"
 #include "util/values/clock.h"
 
 #include <QFile>
@@ -350,4 +351,17 @@ TEST_F(Opening, KeepsAllSettingsButThoseThatNobodyReads) {
     EXPECT_EQ(KeptSetting(u"-1.VisibleTabs"_s), QString());
     for (const QString& name : kept)
         EXPECT_EQ(KeptSetting(name), u"0") << name.toStdString();
+}
+
+TEST_F(Opening, TakesTheFileThatTheConnectionStringNames) {
+    const QString odd = folder.filePath(u"а;б=в.mdb"_s);
+    ASSERT_TRUE(QFile::copy(path, odd));
+    db.ConnectToDb({.path = odd});
+    EXPECT_EQ(db.DbName(), odd);
+
+    SaveRegSetting(u"ConnectionString"_s, u"Provider=x; data source = "_s + path);
+    db.ConnectToDb({.path = odd, .user = db.SignedIn()});
+    EXPECT_EQ(db.DbName(), odd) << "a compaction or a change of user stays in the same file";
+    db.ConnectToDb({});
+    EXPECT_EQ(db.DbName(), path);
 }
