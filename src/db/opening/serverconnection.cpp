@@ -45,10 +45,14 @@ QString ServerConnection::Confirm() {
     SaveRegSetting(u"MsSqlDb"_s, database);
     SaveRegSetting(u"MsSqlLogin"_s, login);
     SaveRegSetting(u"MsSqlConnectionString"_s, connectionString);
+    KeepServerPassword(password);
+    return WithCatalog(connectionString, database);
+}
+
+void KeepServerPassword(const QString& password) {
     if (!Secrets::Installed().Write(passwordName, password) && !password.isEmpty())
         Messages::Installed().ShowMessage(
             u"Не удалось сохранить пароль в хранилище паролей системы. При следующем соединении "
             u"его придётся ввести снова."_s,
             Messages::Icon::Warning);
-    return WithCatalog(connectionString, database);
 }

@@ -21,3 +21,6 @@ struct ServerConnection {
     /// password goes beside it.
     QString Confirm();
 };
+
+/// Puts the server's password into the keyring, and warns the user when that fails.
+void KeepServerPassword(const QString& password);

@@ -1,10 +1,15 @@
 #include "db/settings/visibletabs.h"
 
 #include "db/cdb.h"
+#include "db/currenterror.h"
+#include "db/settings/rereading.h"
+#include "db/users/rights.h"
 #include "util/text/parts.h"
 #include "util/text/patterns.h"
 
 #include <QRegularExpression>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -25,34 +30,52 @@ QString TableOf(const QString& nameOrCaption) {
     return table.isEmpty() ? nameOrCaption : table;
 }
 
-}  // namespace
-
-VisibleTabs VisibleTabs::FromText(const QString& text) {
+TabList TabListFromText(const QString& text) {
     static const QRegularExpression separators(u"[~\r\n]+"_s);
     const QStringList items = text.split(separators, Qt::SkipEmptyParts);
-    VisibleTabs tabs{.mainShown = items.isEmpty()};
+    TabList tabs{{u"qdfMain"_s, items.isEmpty()}};
     bool isMainKnown = false;
     for (const QString& item : items) {
         const QString table = TableOf(GetTextBefore(item, u"|", {.whole = true, .trim = true}));
         const bool shown = GetTextAfter(item, u"|", {.trim = true}) != u"0";
+        const auto listed = std::ranges::find(tabs, table, &ListedTab::table);
         // The first one may be the caption that the main view had once.
-        const bool isMain = IsLike(table, u"[qt][bd][fl]Main"_s) ||
-                            (&item == &items.first() && !IsLike(table, u"[qt][bd][fl]*"_s));
-        if (isMain) {
+        if (IsMainTab(table) || (&item == &items.first() && !IsLike(table, u"[qt][bd][fl]*"_s))) {
             if (!std::exchange(isMainKnown, true))
-                tabs.mainShown = shown;
-        } else if (shown && !table.isEmpty() && !tabs.others.contains(table)) {
-            tabs.others += table;
+                tabs.front().shown = shown;
+        } else if (listed != tabs.end()) {
+            listed->shown |= shown;
+        } else if (!table.isEmpty()) {
+            tabs.push_back({table, shown});
         }
     }
     return tabs;
 }
 
+QString TabListToText(const TabList& tabs) {
+    QStringList items;
+    for (const ListedTab& tab : tabs)
+        items += tab.table + (tab.shown ? u"|1"_s : u"|0"_s);
+    return items.join(u'~');
+}
+
+}  // namespace
+
+VisibleTabs VisibleTabs::FromText(const QString& text) {
+    const TabList listed = TabListFromText(text);
+    VisibleTabs tabs{.mainShown = listed.front().shown};
+    for (auto tab = listed.begin() + 1; tab != listed.end(); ++tab) {
+        if (tab->shown)
+            tabs.others += tab->table;
+    }
+    return tabs;
+}
+
 QString VisibleTabs::ToText() const {
-    QString text = mainShown ? u"qdfMain|1"_s : u"qdfMain|0"_s;
+    TabList tabs{{u"qdfMain"_s, mainShown}};
     for (const QString& table : others)
-        text += u'~' + table + u"|1"_s;
-    return text;
+        tabs.push_back({table});
+    return TabListToText(tabs);
 }
 
 VisibleTabs GetVisibleTabs(int userId) {
@@ -69,4 +92,24 @@ VisibleTabs RepairVisibleTabs() {
 
 bool SaveVisibleTabs(const VisibleTabs& tabs, int userId) {
     return CDb::Instance().UpdateDbSetting(SettingOf(userId), tabs.ToText());
+}
+
+bool IsMainTab(const QString& table) {
+    return IsLike(table, u"[qt][bd][fl]Main"_s);
+}
+
+TabList GetTabList(int userId) {
+    return TabListFromText(StoredText(userId));
+}
+
+void StoreTabList(const TabList& tabs, const std::vector<int>& userIds) {
+    CDb& db = CDb::Instance();
+    if (!IsAdministrator() && userIds != std::vector{db.UserID()})
+        throw DbError::ChangeDenied();
+    Transaction transaction(db.Con());
+    // A write is skipped when it equals the value in memory, which may be out of date.
+    RereadSettings();
+    for (const int userId : userIds)
+        Require(db.UpdateDbSetting(SettingOf(userId), TabListToText(tabs)));
+    transaction.Commit();
 }

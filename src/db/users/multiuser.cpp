@@ -21,9 +21,8 @@ namespace {
 const QString usersTable = u"tblUsers"_s;
 const QString historyTable = u"tblUpdatesHistory"_s;
 
-/// Stores the switch, and what goes with it, where it is not as wanted and `prepare` says yes. True
-/// when it was stored.
-bool Switch(
+/// Stores the switch, and what goes with it, where it is not as wanted and `prepare` says yes.
+SwitchResult Switch(
     const QString& setting, bool on, const std::function<bool()>& prepare,
     const std::function<void()>& complete = [] {}) {
     CDb& db = CDb::Instance();
@@ -31,15 +30,15 @@ bool Switch(
         const bool isOn = Values::Val(db.ReadOwnSetting(setting)) != 0;
         // Whoever could switch the signing in off would be administrator the next time.
         if (isOn == on || !IsAdministrator() || !prepare())
-            return false;
+            return SwitchResult::Unchanged;
         Transaction transaction(db.Con());
         complete();
         Require(db.UpdateDbSetting(setting, on ? u"1"_s : QString()));
         transaction.Commit();
-        return true;
+        return SwitchResult::Switched;
     } catch (const DbError& error) {
         Messages::Installed().ShowErrorMessage(u"CDb.Set"_s + setting, error);
-        return false;
+        return SwitchResult::Failed;
     }
 }
 
@@ -90,25 +89,7 @@ void OfferToEnd(const QString& question, const QString& otherwise) {
         messages.ShowNotice(otherwise, 5);
 }
 
-}  // namespace
-
-void SetMultiuser(bool on) {
-    const auto prepare = [&] {
-        return !on || TableExists(usersTable) ||
-               CreateIfWanted(usersTable, u"Пользователи"_s,
-                              u"Включение многопользовательского режима"_s, CreateUsersTable);
-    };
-    QString addedAdministrator;
-    // Not without the switch: he is named only once.
-    const auto complete = [&] {
-        if (on)
-            addedAdministrator = AddMissingAdministrator();
-    };
-    if (!Switch(u"Multiuser"_s, on, prepare, complete))
-        return;
-
-    for (const QString& panel : {u"User"_s, u"UserRole"_s})
-        Host::Installed().ShowStatusPanel(panel, on);
+void OfferRestart(bool on, const QString& addedAdministrator) {
     if (!on)
         return OfferToEnd(
             u"Для отключения многопользовательского режима необходим перезапуск программы."_s,
@@ -122,7 +103,31 @@ void SetMultiuser(bool on) {
         u"программы"_s);
 }
 
-void SetUpdatesHistory(bool on) {
+}  // namespace
+
+SwitchResult SetMultiuser(bool on) {
+    const auto prepare = [&] {
+        return !on || TableExists(usersTable) ||
+               CreateIfWanted(usersTable, u"Пользователи"_s,
+                              u"Включение многопользовательского режима"_s, CreateUsersTable);
+    };
+    QString addedAdministrator;
+    // Not without the switch: he is named only once.
+    const auto complete = [&] {
+        if (on)
+            addedAdministrator = AddMissingAdministrator();
+    };
+    const SwitchResult result = Switch(u"Multiuser"_s, on, prepare, complete);
+    if (result != SwitchResult::Switched)
+        return result;
+
+    for (const QString& panel : {u"User"_s, u"UserRole"_s})
+        Host::Installed().ShowStatusPanel(panel, on);
+    OfferRestart(on, addedAdministrator);
+    return result;
+}
+
+SwitchResult SetUpdatesHistory(bool on) {
     CDb& db = CDb::Instance();
     const auto prepare = [&] {
         if (!on)
@@ -133,6 +138,8 @@ void SetUpdatesHistory(bool on) {
         AddUserToHistory(db);
         return true;
     };
-    if (Switch(u"UpdatesHistory"_s, on, prepare))
-        db.SetUpdatesHistoryOn(on);
+    const SwitchResult result = Switch(u"UpdatesHistory"_s, on, prepare);
+    // Another administrator may have switched it meanwhile, so the stored value decides.
+    Step([&] { db.SetUpdatesHistoryOn(Values::Val(db.ReadOwnSetting(u"UpdatesHistory"_s)) != 0); });
+    return result;
 }
