@@ -14,6 +14,7 @@
 #include "db/upkeep/folders.h"
 #include "designer/tables/frmaddtable.h"
 #include "grid/table/frmtable.h"
+#include "settings/program/frmsettings.h"
 #include "ui/services/shell.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/product.h"
@@ -38,6 +39,10 @@ void OpenDocumentsFolder() {
     const QString folder = GetDocumentsFolder();
     QDir().mkpath(folder);
     OpenFileInShell(folder);
+}
+
+void OpenSettings(const CommandCall& call) {
+    frmSettings::FormOpen(*MainWindow().sstMain, call.parameter == u"VisibleTabs");
 }
 
 void OpenFile(const CommandCall& call) {
@@ -83,7 +88,7 @@ QList<Command> BuiltInCommands() {
         {u"OpenTemplatesFolder"_s},
         {u"ShowGlobalConstants"_s, [](Call) { ShowGlobalConstants(&MainWindow()); },
          Administrators},
-        {u"Settings"_s},
+        {u"Settings"_s, OpenSettings},
 
         {u"OpenHelp"_s, [](Call) { OpenAddress(ProductSite); }},
         {u"OpenSite"_s,

@@ -1,6 +1,5 @@
 #include "app/tabs.h"
 
-#include "app/exitapp.h"
 #include "app/frmmain.h"
 #include "app/program.h"
 #include "db/settings/visibletabs.h"
@@ -8,7 +7,6 @@
 #include "grid/table/frmtable.h"
 #include "grid/table/mygrid.h"
 #include "sql/clauses.h"
-#include "ui/controls/listbox.h"
 #include "ui/controls/value.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/icons.h"
@@ -77,13 +75,6 @@ int CountSame(const QStringList& tables) {
     return same;
 }
 
-QString TableOf(const QString& caption) {
-    if (const MyGrid* grid = GetTabGrid(FindTab(caption)))
-        return grid->DbTable();
-    const QString table = CDb::Instance().GetTableByCaption(caption);
-    return table.isEmpty() ? caption : table;
-}
-
 bool IsSomeTabShown() {
     for (int tab = 0; tab < Tabs().count(); ++tab) {
         if (Tabs().isTabVisible(tab))
@@ -97,20 +88,6 @@ void TellThatNoTabIsChosen() {
         u"Как минимум одна основная вкладка должна быть видима! Войдите в "
         "настройки программы и отметьте как минимум одну вкладку."_s,
         Messages::Icon::Warning);
-}
-
-/// Tabs that are still to be made leave the first one in their place.
-void ShowTickedTabs(const QList<ListEntry>& captions) {
-    // Shown ones first: a tab that is hidden hands over to one that shows.
-    for (const bool ticked : {true, false}) {
-        for (const ListEntry& entry : captions) {
-            if (const int tab = FindTab(entry.text); tab >= 0 && entry.ticked == ticked)
-                Tabs().setTabVisible(tab, ticked);
-        }
-    }
-    if (!IsSomeTabShown())
-        Tabs().setTabVisible(0, true);
-    Tabs().SetTab(Tabs().Tab());
 }
 
 /// A view that was deleted leaves its table behind.
@@ -237,31 +214,6 @@ bool IsTabVisible(const QString& table) {
             return true;
     }
     return false;
-}
-
-bool SaveVisibleTabs(const ListBox& captions, int userId) {
-    VisibleTabs chosen{.mainShown = false};
-    bool isTabMissing = false;
-    for (const ListEntry& entry : captions.Entries()) {
-        const QString table = TableOf(entry.text);
-        if (table == GetTabGrid(0)->DbTable())
-            chosen.mainShown = entry.ticked;
-        else if (entry.ticked && !table.isEmpty() && !chosen.others.contains(table))
-            chosen.others += table;
-        isTabMissing |= entry.ticked && FindTab(entry.text) < 0;
-    }
-    if (!SaveVisibleTabs(chosen, userId))
-        return false;
-    if (userId && userId != CDb::Instance().UserID())
-        return true;
-    ShowTickedTabs(captions.Entries());
-    if (chosen == VisibleTabs{.mainShown = false})
-        TellThatNoTabIsChosen();
-    if (isTabMissing && Messages::Installed().AskYesNo(
-                            u"Требуется перезапуск программы, чтобы изменения вступили в силу! "
-                            "Выйти из программы сейчас?"_s))
-        ExitApp(true);
-    return true;
 }
 
 void CloseTable(const QString& table) {

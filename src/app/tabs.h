@@ -2,7 +2,6 @@
 
 #include <QString>
 
-class ListBox;
 class MainTabs;
 class MyGrid;
 class RecordView;
@@ -18,10 +17,6 @@ void RefreshTabs();
 int FindTab(const QString& captionOrTable);
 /// Returns whether the signed-in user has a tab for the table, even a hidden one.
 bool IsTabVisible(const QString& table);
-/// Stores the ticked captions as a user's tabs (0 is the signed-in user) and returns whether they
-/// were stored. Existing tabs are shown or hidden at once; if a new tab is needed, the program
-/// offers to exit.
-bool SaveVisibleTabs(const ListBox& captions, int userId = 0);
 /// Closes everything that shows the table or its view. Its tab and all tabs after it are removed;
 /// `RefreshTabs` brings them back.
 void CloseTable(const QString& table);

@@ -37,7 +37,9 @@ void Run(const QAction* item) {
 
 /// What lists or changes its contents can't be used until one is open.
 void LeaveWhatNeedsNoDatabase(MenuRecords& menu) {
-    static const QStringList usable{u"OpenDb"_s, u"NewProgramExample"_s, u"EndApp"_s};
+    // The settings hold the connection string, which may be the reason why nothing is open.
+    static const QStringList usable{u"OpenDb"_s, u"NewProgramExample"_s, u"EndApp"_s,
+                                    u"Settings"_s};
     menu.removeIf([](const MenuItemRecord& record) {
         return record.IsItemOf(u"mnuTables"_s) || record.IsItemOf(u"mnuReports"_s);
     });

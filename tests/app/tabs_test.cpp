@@ -7,7 +7,6 @@
 #include "grid/table/menus/gridmenus.h"
 #include "grid/table/mygrid.h"
 #include "shell.h"
-#include "ui/controls/listbox.h"
 #include "ui/grid/gridcontrol.h"
 
 using namespace Qt::StringLiterals;
@@ -74,36 +73,6 @@ TEST_F(Tabs, OfMissingTablesAreToldOnceAndForgotten) {
     EXPECT_EQ(GetTabGrid(1)->DbTable(), u"tblVisits");
     EXPECT_EQ(told.boxes.size(), 1);
     EXPECT_EQ(Stored(u"1.VisibleTabs"_s), u"qdfMain|1~qdfVisits|1~qdfUsers|1");
-}
-
-TEST_F(Tabs, AreChosenFromAListOfCaptions) {
-    db.UpdateTableCaption(u"qdfMain"_s, u"Пациенты"_s);
-    db.UpdateTableCaption(u"tblVisits"_s, u"Визиты"_s);
-    Choose({.others = {u"tblVisits"_s}});
-    told.answer = false;
-    ListBox list;
-    list.SetEntries({{.text = u"Пациенты"_s}, {.text = u"Визиты"_s, .ticked = true}});
-    EXPECT_TRUE(SaveVisibleTabs(list));
-    EXPECT_EQ(TabTexts().join(u' '), u"- Визиты");
-    EXPECT_TRUE(IsTabVisible(u"qdfMain"_s));
-    EXPECT_TRUE(told.questions.isEmpty());
-
-    list.SetTicked(1, false);
-    EXPECT_TRUE(SaveVisibleTabs(list));
-    EXPECT_EQ(TabTexts().join(u' '), u"Пациенты -") << "never all hidden";
-    EXPECT_EQ(Current(), 0);
-    EXPECT_EQ(told.boxes.size(), 1);
-    list.SetTicked(1, true);
-    EXPECT_TRUE(SaveVisibleTabs(list));
-    EXPECT_EQ(Current(), 1);
-
-    list.Insert(2, {.text = u"tblUsers"_s, .ticked = true});
-    EXPECT_TRUE(SaveVisibleTabs(list, 7));
-    EXPECT_TRUE(told.questions.isEmpty()) << "another user's";
-    EXPECT_TRUE(SaveVisibleTabs(list));
-    EXPECT_EQ(told.questions.size(), 1);
-    EXPECT_EQ(Stored(u"1.VisibleTabs"_s), u"qdfMain|0~tblVisits|1~tblUsers|1");
-    EXPECT_FALSE(IsTabVisible(u"tblUsers"_s));
 }
 
 TEST_F(Tabs, AreNeverAllHidden) {

@@ -152,8 +152,8 @@ void CheckFileConnection(const QString& connectionString) {
                              u"\"Data Source=<%Path%>\" или очистите строку."_s};
     // Closing the open file after a look into it would drop its locks.
     if (QFileInfo(file) != QFileInfo(path) && DbFile::KindOf(file) != DbFile::Kind::Ours)
-        throw RefusedSetting{
-            connectionKey, u"База данных \"%1\" из строки соединения не найдена."_s.arg(file)};
+        throw RefusedSetting{connectionKey,
+                             u"База данных \"%1\" из строки соединения не найдена."_s.arg(file)};
 }
 
 void CheckChange(const Setting& setting, const QString& value) {

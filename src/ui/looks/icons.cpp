@@ -101,6 +101,7 @@ constexpr ThemeIcon otherIcons[] = {
     {"TextType"_L1, "draw-text"_L1},
     {"NumberType"_L1, "format-number-percent"_L1},
     {"PictureType"_L1, "insert-image"_L1},
+    {"Formula"_L1, "insert-math-expression"_L1},
 };
 
 QString ThemeNameOf(const QString& key) {

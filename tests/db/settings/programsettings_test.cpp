@@ -36,9 +36,10 @@ struct StoredSettings : Practice {
 TEST_F(StoredSettings, EverySwitchStaysOnAndOffAfterReopening) {
     for (const QString& state : {u"1"_s, u"0"_s, u"1"_s}) {
         Changes switches;
-        for (const QString& key : u"EditInForm RefreshByTimer SometimesCompact DoBackup ShowDbList "
-                                  u"FilterButtonsVisible AutoRefresh FilterLookups KeepPoz "
-                                  u"BuildTreeAfterFilters AllowGrouping ScalePictures"_s.split(u' '))
+        for (const QString& key :
+             u"EditInForm RefreshByTimer SometimesCompact DoBackup ShowDbList "
+             u"FilterButtonsVisible AutoRefresh FilterLookups KeepPoz "
+             u"BuildTreeAfterFilters AllowGrouping ScalePictures"_s.split(u' '))
             switches[key] = state;
         Change(switches);
         db.Con().Open(path);
@@ -101,8 +102,8 @@ TEST_F(StoredSettings, RefuseBadValuesAndStoreNothing) {
         EXPECT_THROW(StoreBackupFormula(formula), RefusedSetting);
     EXPECT_EQ(Rows(u"%"_s), 0);
 
-    Change({{u"BackupFolder"_s, folder.filePath(u"Новая/"_s)},
-            {u"RefreshByTimerSeconds"_s, u"30"_s}});
+    Change(
+        {{u"BackupFolder"_s, folder.filePath(u"Новая/"_s)}, {u"RefreshByTimerSeconds"_s, u"30"_s}});
     StoreBackupFormula(u"'копия' & '.mdb'"_s);
     EXPECT_EQ(GetBackupFileName(), folder.filePath(u"Новая/копия.mdb"_s));
     EXPECT_EQ(LoadProgramSettings(anna).values[u"RefreshByTimerSeconds"_s], u"60");
