@@ -35,6 +35,8 @@ TEST(Redesign, TheDemonstrationSurvivesItsAdministrator) {
             SaveField(LoadField(table, field));
     EXPECT_TRUE(everything() == before) << "saving a field as it was loaded changed something";
 
+    // The layout editor stores a property a line.
+    db.UpdateDbSetting(u"tblMain.EditProperties"_s, u"Left|240\rGroup1Fields|LastName\rTop|180"_s);
     const QString name = names();
     FieldDesign field = LoadField(u"qdfMain"_s, u"LastName"_s);
     field.name = u"Surname"_s;
@@ -49,6 +51,7 @@ TEST(Redesign, TheDemonstrationSurvivesItsAdministrator) {
 
     const QString after = everything();
     EXPECT_TRUE(after.contains(u"~Group1Fields|Surname FirstName ")) << "it stays on the card";
+    EXPECT_TRUE(after.contains(u"Left|240\rGroup1Fields|Surname\rTop|180"));
     for (const QStringView gone : {u"LastName", u"MiddleName"}) {
         const qsizetype at = after.indexOf(gone);
         EXPECT_EQ(at, -1) << after.mid(at - 200, 400).toStdString();

@@ -94,7 +94,8 @@ QString ChangeFormLayout(Setting& s) {
     static const QRegularExpression tabFields(u"^Group\\d+Fields\\|"_s);
     static const QRegularExpression wordEdge(u"\\b"_s,
                                              QRegularExpression::UseUnicodePropertiesOption);
-    QStringList properties = s.value.split(u'~');
+    static const QRegularExpression afterProperty(u"(?<=[~\\r\\n])"_s);
+    QStringList properties = s.value.split(afterProperty);
     for (QString& property : properties) {
         const QString name = tabFields.match(property).captured();
         if (name.isEmpty())
@@ -104,7 +105,7 @@ QString ChangeFormLayout(Setting& s) {
                               return s.change.Field(s.Table(), word);
                           }).join(QString());
     }
-    return properties.join(u'~');
+    return properties.join(QString());
 }
 
 QString ChangeFilters(Setting& s) {
