@@ -31,6 +31,7 @@ public:
 
 private:
     void SearchSubTables();
+    void SearchSubTable(const QString& above, const SubTableDefinition& tab);
     void SearchViews();
     void SearchNames();
     /// Takes two columns of tables or views, and ignores them unless `to` is a field of the target.
@@ -41,25 +42,37 @@ private:
 };
 
 void ForeignKeySearch::SearchSubTables() {
-    CDb& db = CDb::Instance();
     SettingsList settings;
     Require(TableToDictionary(settings,
                               u"SELECT SettingName, SettingValue FROM tblSettings "
                               u"WHERE SettingName LIKE '%.SubTables'"_s));
     for (const auto& [name, text] : settings) {
-        const QString above = name.section(u'.', -2, -2);
-        if (GetBaseTable(above) != m_target)
-            continue;
-        for (const SubTableDefinition& tab : SubTableDefinition::FromText(text)) {
-            const QString table = db.GetTableByCaption(tab.table);
-            const StoredField to{above, db.GetFieldByCaptionOrField(above, tab.mainTableField)};
-            if (tab.isManyToMany) {
-                const MiddleTable links = GetMiddleTableName(above, table);
-                Add({links.table, links.mainField}, to);
-            } else {
-                Add({table, db.GetFieldByCaptionOrField(table, tab.boundField)}, to);
-            }
-        }
+        for (const SubTableDefinition& tab : SubTableDefinition::FromText(text))
+            SearchSubTable(name.section(u'.', -2, -2), tab);
+    }
+}
+
+void ForeignKeySearch::SearchSubTable(const QString& above, const SubTableDefinition& tab) {
+    CDb& db = CDb::Instance();
+    const QString table = db.GetTableByCaption(tab.table);
+    if (GetBaseTable(above) != m_target && GetBaseTable(table) != m_target)
+        return;
+    const StoredField main{above, db.GetFieldByCaptionOrField(above, tab.mainTableField)};
+    const StoredField bound{table, db.GetFieldByCaptionOrField(table, tab.boundField)};
+    const auto isCounter = [](const StoredField& column) {
+        return GetFieldType(column.table, column.field).counter;
+    };
+    if (tab.isManyToMany) {
+        const MiddleTable links = GetMiddleTableName(above, table);
+        Add({links.table, links.mainField}, main);
+        if (!links.mainField.isEmpty())
+            Add({links.table, links.mainField == u"BoundID" ? u"MainTableID"_s : u"BoundID"_s},
+                bound);
+    } else if (isCounter(bound) && !isCounter(main)) {
+        // The tab shows the record that the one above names, such as the patient of a visit.
+        Add(main, bound);
+    } else {
+        Add(bound, main);
     }
 }
 
@@ -109,15 +122,18 @@ std::vector<ForeignKey> ForeignKeysTo(const QString& baseTable) {
     return ForeignKeySearch(baseTable).Found();
 }
 
-QStringList EmptyTablesWithHeldKeys() {
+QStringList EmptyTablesWithHeldKeys(const QStringList& countAsEmpty) {
     const ReadLock lock(CDb::Instance().Con());
+    const auto hasRows = [&](const RowSet& rows) {
+        return !countAsEmpty.contains(rows.table) && HasRows(rows);
+    };
     QStringList tables;
     for (const QString& table : GetTablesList({.views = false, .service = true})) {
         const auto holdsCounter = [&](const ForeignKey& key) {
             return GetFieldType(table, key.targetField).counter &&
-                   HasRows({key.table, u"VAL(%1 & '') > 0"_s.arg(QuoteName(key.field))});
+                   hasRows({key.table, u"VAL(%1 & '') > 0"_s.arg(QuoteName(key.field))});
         };
-        if (!HasRows({table}) && std::ranges::any_of(ForeignKeysTo(table), holdsCounter))
+        if (!hasRows({table}) && std::ranges::any_of(ForeignKeysTo(table), holdsCounter))
             tables += table;
     }
     return tables;

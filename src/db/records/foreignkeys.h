@@ -22,4 +22,5 @@ std::vector<ForeignKey> ForeignKeysTo(const QString& baseTable);
 
 /// Returns the empty tables whose keys are still held by rows elsewhere. Their counters must not
 /// start again, or a new record would inherit those rows. Throws when the database can't be read.
-QStringList EmptyTablesWithHeldKeys();
+/// The tables in `countAsEmpty` are taken to have no rows.
+QStringList EmptyTablesWithHeldKeys(const QStringList& countAsEmpty = {});
