@@ -38,9 +38,7 @@ QString RealPath(const QString& path) {
 }
 
 void RequireOther(const QString& source, const QString& target) {
-    std::error_code error;
-    if (std::filesystem::equivalent(QFile::encodeName(source).constData(),
-                                    QFile::encodeName(target).constData(), error))
+    if (DbFile::IsSameFile(source, target))
         throw Failure(u"Файл \"%1\" не может быть заменён своей же копией."_s, target);
 }
 
@@ -251,7 +249,7 @@ void ResetCountersOfEmptyTables(Database& database, const QStringList& except) {
 }
 
 void WriteWithoutGaps(const QString& source, const QString& path,
-                      const QStringList& keptCounters = {}) {
+                      const QStringList& keptCounters) {
     Database database(source);
     CreateLike(QFile::encodeName(source).constData(), path);
     Statement vacuum(database, "VACUUM INTO ?");
@@ -318,6 +316,12 @@ void DbFile::RequireOurs(const QString& path) {
     }
 }
 
+bool DbFile::IsSameFile(const QString& path, const QString& otherPath) {
+    std::error_code error;
+    return std::filesystem::equivalent(QFile::encodeName(path).constData(),
+                                       QFile::encodeName(otherPath).constData(), error);
+}
+
 void DbFile::Create(const QString& path) {
     if (QFileInfo::exists(path))
         throw Failure(u"Файл \"%1\" уже существует."_s, path);
@@ -345,11 +349,11 @@ void DbFile::Compact(const QString& path, const QStringList& keptCounters) {
     WriteAnew(path, [&](const QString& copy) { WriteWithoutGaps(path, copy, keptCounters); });
 }
 
-void DbFile::Compact(const QString& source, const QString& target) {
+void DbFile::Compact(const QString& source, const QString& target, const QStringList& keptCounters) {
     RequireOurs(source);
     RequireOther(source, target);
     const auto reserved = ReserveTarget(target);
-    WriteAnew(target, [&](const QString& path) { WriteWithoutGaps(source, path); });
+    WriteAnew(target, [&](const QString& path) { WriteWithoutGaps(source, path, keptCounters); });
 }
 
 void DbFile::Replace(const QString& path, const QString& source) {

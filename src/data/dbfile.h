@@ -18,6 +18,9 @@ Kind KindOf(const QString& path);
 /// Raises an error with a clear message unless the file is ours.
 void RequireOurs(const QString& path);
 
+/// Returns whether both names lead to one existing file, through any links.
+bool IsSameFile(const QString& path, const QString& otherPath);
+
 /// An empty database where no file is yet.
 void Create(const QString& path);
 
@@ -29,7 +32,7 @@ void Copy(Connection& from, const QString& target);
 /// So do the counters of the tables in `keptCounters`.
 void Compact(const QString& path, const QStringList& keptCounters = {});
 /// The same into another file.
-void Compact(const QString& source, const QString& target);
+void Compact(const QString& source, const QString& target, const QStringList& keptCounters = {});
 
 /// Puts a checked copy of `source` in the place of `path`, whose old file becomes ".bak". Nobody
 /// may have `path` open.

@@ -23,10 +23,12 @@ constexpr int pauseBetweenWaits = 1000;
 constexpr int longestSleep = 50;
 
 // Rollback journal: the file may lie on a network share and is copied as one file. EXTRA also
-// syncs the folder once the journal is gone, or a power cut would undo the last save.
+// syncs the folder once the journal is gone, or a power cut would undo the last save. Deleted rows
+// are overwritten, so that a cleared table leaves no patient in the free pages.
 constexpr char settings[] =
     "PRAGMA journal_mode = DELETE;"
     "PRAGMA synchronous = EXTRA;"
+    "PRAGMA secure_delete = ON;"
     "PRAGMA foreign_keys = OFF;"
     "PRAGMA trusted_schema = OFF;";
 

@@ -5,16 +5,15 @@
 #include "db/allornothing.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
+#include "db/exclusiveuse.h"
 #include "db/host.h"
 #include "db/records/foreignkeys.h"
 #include "db/tables/tables.h"
 #include "db/upkeep/administratoronly.h"
-#include "sql/likewildcards.h"
-#include "sql/sqlname.h"
+#include "db/upkeep/emptying.h"
 #include "util/files/operations.h"
 #include "util/messages.h"
 #include "util/text/numbers.h"
-#include "util/text/quote.h"
 #include "util/values/clock.h"
 
 #include <QFileInfo>
@@ -64,19 +63,9 @@ bool MayCompact(CDb& db, const CompactOptions& options) {
            TextToBoolean(db.GetDbSetting(u"SometimesCompact"_s, {.defaultValue = u"1"_s}));
 }
 
-void DeleteRows(CDb& db, const QString& table) {
-    Messages::Installed().ShowStatus(u"Очищаем таблицу %1..."_s.arg(table));
-    db.Con().Execute(u"DELETE FROM "_s + QuoteName(table));
-    for (const QString& name : {table, PairName(table)})
-        if (const QString filters = name + u".Filters"_s; !name.isEmpty())
-            db.Con().Execute(
-                u"DELETE FROM tblSettings WHERE SettingName = %1 OR SettingName LIKE %2"_s.arg(
-                    QuoteValue(filters), QuoteValue(u"%."_s + EscapeLike(filters))));
-}
-
 /// When it is unknown which keys other rows still hold, no counter starts again.
 QStringList CountersToKeep() {
-    return Quietly(GetTablesList({.views = false, .service = true}), EmptyTablesWithHeldKeys);
+    return Quietly(GetTablesList({.views = false, .service = true}), [] { return EmptyTablesWithHeldKeys(); });
 }
 
 bool Compact(const QString& path, const QStringList& keptCounters) {
@@ -127,17 +116,18 @@ bool CompactDb(const CompactOptions& options) {
     return true;
 }
 
-void ClearDb(const QStringList& tables) {
+bool ClearDb(const QStringList& tables) {
     CDb& db = CDb::Instance();
     Host& host = Host::Installed();
     Messages& messages = Messages::Installed();
-    if (!MayReplaceData(u"Очистка базы данных"_s) || !host.CommitAllGrids())
-        return;
+    const QString title = u"Очистка базы данных"_s;
+    if (!MayReplaceData(title) || !HasExclusiveUse(u"очистки базы данных"_s, title) ||
+        !host.CommitAllGrids())
+        return false;
     messages.ShowStatus(u"Очищаем таблицы..."_s, 1);
     host.CloseCurrentGrid();
     const bool cleared = AllOrNothing(u"CDb.ClearDb"_s, [&] {
-        for (const QString& table : tables)
-            DeleteRows(db, table);
+        EmptyTables(db.Con(), tables);
         db.SetCompactNeeded(true);
     });
     db.RefreshDictionary();
@@ -147,5 +137,6 @@ void ClearDb(const QStringList& tables) {
     messages.ShowStatus(u"Готово"_s);
     if (cleared)
         messages.ShowMessage(u"Указанные таблицы базы данных были успешно очищены."_s,
-                             Messages::Icon::Information, u"Очистка базы данных"_s);
+                             Messages::Icon::Information, title);
+    return cleared;
 }

@@ -14,5 +14,6 @@ struct CompactOptions {
 bool CompactDb(const CompactOptions& options = {});
 
 /// Deletes all rows of the tables, and the filters that users kept for them. Their counters start
-/// at 1 again. Tells what became of it.
-void ClearDb(const QStringList& tables);
+/// at 1 again. Nobody else may have the database open. Tells the user what became of it, and
+/// returns false when nothing was deleted.
+bool ClearDb(const QStringList& tables);
