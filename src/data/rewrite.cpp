@@ -71,24 +71,6 @@ void StoreText(const TableDeclaration& table, Database& database) {
     update.Step();
 }
 
-/// Drops the indexes that the column belongs to, and returns the statements that make them.
-QByteArrayList TakeIndexes(const QString& table, const QString& column, Database& database) {
-    Statement list(database,
-                   "SELECT s.name, s.sql FROM sqlite_schema AS s, pragma_index_info(s.name) AS c "
-                   "WHERE s.type = 'index' AND s.tbl_name = ? AND c.name = ?");
-    list.BindText(1, table);
-    list.BindText(2, column);
-    QStringList names;
-    QByteArrayList texts;
-    while (list.Step()) {
-        names += list.Text(0);
-        texts += list.Text(1).toUtf8();
-    }
-    for (const QString& name : std::as_const(names))
-        database.Run("DROP INDEX " + Bracketed(name).toUtf8());
-    return texts;
-}
-
 /// Throws the refusal of the first value that the column can't hold, with the key of its row.
 void RefuseFirstMisfit(const TableDeclaration& table, const ColumnDeclaration& column,
                        const QString& value, int oldType, Database& database) {
@@ -144,6 +126,24 @@ void ConvertValues(const TableDeclaration& table, const ColumnDeclaration& colum
 }
 
 }  // namespace
+
+QByteArrayList TakeIndexes(const QString& table, const QString& column, Database& database) {
+    Statement list(database,
+                   "SELECT s.name, s.sql FROM sqlite_schema AS s "
+                   "WHERE s.type = 'index' AND s.tbl_name = ?1 AND s.sql IS NOT NULL AND "
+                   "(?2 = '' OR ?2 IN (SELECT name FROM pragma_index_info(s.name)))");
+    list.BindText(1, table);
+    list.BindText(2, column);
+    QStringList names;
+    QByteArrayList texts;
+    while (list.Step()) {
+        names += list.Text(0);
+        texts += list.Text(1).toUtf8();
+    }
+    for (const QString& name : std::as_const(names))
+        database.Run("DROP INDEX " + Bracketed(name).toUtf8());
+    return texts;
+}
 
 void Redeclare(const TableDeclaration& before, const TableDeclaration& after, Database& database) {
     if (after == before)

@@ -2,9 +2,15 @@
 
 #include "data/declaration.h"
 
+#include <QByteArrayList>
+
 class Database;
 
 // Changes that ALTER TABLE can't make. The caller holds the transaction.
+
+/// Drops the indexes that the column belongs to, or all of the table when it is empty, and returns
+/// the statements that make them.
+QByteArrayList TakeIndexes(const QString& table, const QString& column, Database& database);
 
 /// Edits the declaration of a table in the stored text, so that no row is touched. Tables that
 /// another program made have a text that is not ours to edit, and are written anew.
