@@ -15,6 +15,7 @@
 #include "designer/tables/frmaddtable.h"
 #include "grid/table/frmtable.h"
 #include "settings/program/frmsettings.h"
+#include "settings/upkeep/frmnewdb.h"
 #include "ui/services/shell.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/product.h"
@@ -55,9 +56,9 @@ QList<Command> BuiltInCommands() {
     using Call = const CommandCall&;
     using enum UsableBy;
     return {
-        {u"NewDb"_s},
+        {u"NewDb"_s, [](Call) { frmNewDb::FormOpen(false); }, Administrators},
         {u"OpenDb"_s, [](Call) { CDb::Instance().ConnectToDb({.showDialog = true}); }},
-        {u"ClearDb"_s, {}, Administrators},
+        {u"ClearDb"_s, [](Call) { frmNewDb::FormOpen(true); }, Administrators},
         {u"BackupDb"_s, [](Call) { DoBackup({.showDialog = true}); }},
         {u"RestoreDb"_s, [](Call) { RestoreBackup(); }, Administrators},
         {u"CompactDb"_s, [](Call) { CompactDb({.confirm = true, .tellSuccess = true}); },

@@ -7,6 +7,7 @@
 #include "grid/table/commands/deletefield.h"
 #include "record/find/frmfind.h"
 #include "record/form/frmdetails.h"
+#include "settings/upkeep/frmmakesequential.h"
 
 QList<GridWindow> BuiltInGridWindows() {
     QList<GridWindow> windows = RecordFormWindows();
@@ -16,5 +17,6 @@ QList<GridWindow> BuiltInGridWindows() {
     windows += DeleteFieldWindow();
     windows += {AddFieldWindow(), FieldPropertiesWindow()};
     windows += TableDesignWindows();
+    windows += MakeSequentialWindow();
     return windows;
 }

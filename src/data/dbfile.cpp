@@ -248,8 +248,7 @@ void ResetCountersOfEmptyTables(Database& database, const QStringList& except) {
     database.Run(script + "COMMIT");
 }
 
-void WriteWithoutGaps(const QString& source, const QString& path,
-                      const QStringList& keptCounters) {
+void WriteWithoutGaps(const QString& source, const QString& path, const QStringList& keptCounters) {
     Database database(source);
     CreateLike(QFile::encodeName(source).constData(), path);
     Statement vacuum(database, "VACUUM INTO ?");
@@ -349,7 +348,8 @@ void DbFile::Compact(const QString& path, const QStringList& keptCounters) {
     WriteAnew(path, [&](const QString& copy) { WriteWithoutGaps(path, copy, keptCounters); });
 }
 
-void DbFile::Compact(const QString& source, const QString& target, const QStringList& keptCounters) {
+void DbFile::Compact(const QString& source, const QString& target,
+                     const QStringList& keptCounters) {
     RequireOurs(source);
     RequireOther(source, target);
     const auto reserved = ReserveTarget(target);

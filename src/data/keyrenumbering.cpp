@@ -22,9 +22,10 @@ void KeyRenumbering::CopyRowsOut(const Progress& progress) {
     // Columns without a type keep each value as it is. An empty table numbers its rows from 1.
     const QString columns = (QStringList{m_key} + m_otherColumns).join(u", ");
     Run(u"CREATE TEMP TABLE MSysRows (MSysNew INTEGER PRIMARY KEY, %1)"_s.arg(columns));
-    RunInParts(u"INSERT INTO MSysRows (%1) SELECT %1 FROM %2 WHERE %3 BETWEEN ? AND ? ORDER BY %3"_s
-                   .arg(columns, Bracketed(m_table), m_key),
-               m_table, progress);
+    RunInParts(
+        u"INSERT INTO MSysRows (%1) SELECT %1 FROM %2 WHERE %3 BETWEEN ? AND ? ORDER BY %3"_s.arg(
+            columns, Bracketed(m_table), m_key),
+        m_table, progress);
     Run(u"CREATE TEMP TABLE MSysKeys (MSysOld INTEGER PRIMARY KEY, MSysNew INTEGER)"_s);
     Run(u"INSERT INTO MSysKeys SELECT %1, MSysNew FROM MSysRows"_s.arg(m_key));
 }
@@ -51,24 +52,26 @@ void KeyRenumbering::CopyRowsBack(const Progress& progress) {
 }
 
 qint64 KeyRenumbering::UpdateLinks(const QString& table, const QString& column,
-                                const Progress& progress) {
+                                   const Progress& progress) {
     Database& file = m_connection.File();
     // A text column may hold keys too. Whatever is not a whole number stays.
     const QString key = u"CAST(%1 AS INTEGER)"_s.arg(Bracketed(column));
     const QString isKey = key + u" = "_s + Bracketed(column);
-    Statement count(file, u"SELECT count(*) FROM %1 WHERE %2 AND %3 > 0 AND %3 NOT IN "
-                          u"(SELECT MSysOld FROM MSysKeys)"_s.arg(Bracketed(table), isKey, key)
-                              .toUtf8());
+    Statement count(file,
+                    u"SELECT count(*) FROM %1 WHERE %2 AND %3 > 0 AND %3 NOT IN "
+                    u"(SELECT MSysOld FROM MSysKeys)"_s.arg(Bracketed(table), isKey, key)
+                        .toUtf8());
     count.Step();
     const qint64 orphans = count.Int64(0);
     count.Reset();
 
     // A unique index would refuse a new key that a later row still holds as its old one.
     const QByteArrayList indexes = TakeIndexes(table, column, file);
-    RunInParts(u"UPDATE %1 SET %2 = coalesce((SELECT MSysNew FROM MSysKeys WHERE MSysOld = %3), "
-               u"-abs(%3)) WHERE _rowid_ BETWEEN ? AND ? AND %4"_s.arg(
-                   Bracketed(table), Bracketed(column), key, isKey),
-               table, progress);
+    RunInParts(
+        u"UPDATE %1 SET %2 = coalesce((SELECT MSysNew FROM MSysKeys WHERE MSysOld = %3), "
+        u"-abs(%3)) WHERE _rowid_ BETWEEN ? AND ? AND %4"_s.arg(Bracketed(table), Bracketed(column),
+                                                                key, isKey),
+        table, progress);
     for (const QByteArray& index : indexes)
         file.Run(index);
     return orphans;
@@ -82,7 +85,8 @@ void KeyRenumbering::Run(const QString& sql) {
     m_connection.File().Run(sql.toUtf8());
 }
 
-void KeyRenumbering::RunInParts(const QString& sql, const QString& table, const Progress& progress) {
+void KeyRenumbering::RunInParts(const QString& sql, const QString& table,
+                                const Progress& progress) {
     constexpr int parts = 50;
     Statement range(m_connection.File(),
                     u"SELECT (SELECT min(_rowid_) FROM %1), (SELECT max(_rowid_) FROM %1)"_s

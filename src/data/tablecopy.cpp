@@ -17,16 +17,16 @@ public:
             if (column.name == Schema::hiddenKey)
                 continue;
             targets += Bracketed(column.name);
-            m_columns.push_back({column.IsText() ? column.TextSize() : 0,
-                                 column.AdoType() == Ado::Date});
+            m_columns.push_back(
+                {column.IsText() ? column.TextSize() : 0, column.AdoType() == Ado::Date});
         }
         const QString name = Bracketed(table.name);
         const QString parameters = QStringList(targets.size(), u"?"_s).join(u", ");
         m_rows = Statement(
             from, u"SELECT %1 FROM %2 NOT INDEXED"_s.arg(targets.join(u", "), name).toUtf8());
         m_insert = Statement(
-            to,
-            u"INSERT INTO %1 (%2) VALUES (%3)"_s.arg(name, targets.join(u", "), parameters).toUtf8());
+            to, u"INSERT INTO %1 (%2) VALUES (%3)"_s.arg(name, targets.join(u", "), parameters)
+                    .toUtf8());
     }
 
     bool NextRow() { return m_rows.Step(); }
@@ -105,7 +105,8 @@ void CopyTableDeclaration(Connection& from, Connection& to, const QString& table
 qint64 CopyTableRows(Connection& from, Connection& to, const QString& table,
                      const std::function<void(int)>& progress) {
     const ReadLock lock(from);
-    Statement count(from.File(), "SELECT count(*) FROM " + Bracketed(table).toUtf8() + " NOT INDEXED");
+    Statement count(from.File(),
+                    "SELECT count(*) FROM " + Bracketed(table).toUtf8() + " NOT INDEXED");
     count.Step();
     const qint64 total = count.Int64(0);
 

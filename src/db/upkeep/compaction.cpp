@@ -65,7 +65,8 @@ bool MayCompact(CDb& db, const CompactOptions& options) {
 
 /// When it is unknown which keys other rows still hold, no counter starts again.
 QStringList CountersToKeep() {
-    return Quietly(GetTablesList({.views = false, .service = true}), [] { return EmptyTablesWithHeldKeys(); });
+    return Quietly(GetTablesList({.views = false, .service = true}),
+                   [] { return EmptyTablesWithHeldKeys(); });
 }
 
 bool Compact(const QString& path, const QStringList& keptCounters) {

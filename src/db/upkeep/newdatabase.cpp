@@ -99,8 +99,9 @@ RebuildLosses Write(const NewDatabase& database) {
 QString LossesText(const RebuildLosses& losses) {
     QString text;
     if (!losses.views.isEmpty())
-        text += u"Представления %1 не были откопированы по каким-то причинам. Необходимо перенести "
-                u"их вручную, соблюдая осторожность.\n\n"_s.arg(losses.views.join(u", "));
+        text +=
+            u"Представления %1 не были откопированы по каким-то причинам. Необходимо перенести "
+            u"их вручную, соблюдая осторожность.\n\n"_s.arg(losses.views.join(u", "));
     QStringList rows;
     for (const auto& [table, count] : losses.rows)
         rows += u"%1 — %2"_s.arg(table, QString::number(count));

@@ -1,7 +1,7 @@
 #include "db/upkeep/sequentialkeys.h"
 
-#include "data/presence.h"
 #include "data/keyrenumbering.h"
+#include "data/presence.h"
 #include "db/records/foreignkeys.h"
 #include "db/schema/design/finding.h"
 #include "db/schema/design/structurechange.h"
@@ -63,9 +63,10 @@ RenumberedKeys Renumber(const QString& table, const std::vector<SubTableLinkReco
         ShowStep(u"Переливаем все данные обратно в исходную таблицу \"%1\""_s.arg(table)));
     RenumberedKeys result;
     for (const SubTableLinkRecord& link : links)
-        result.orphans += work.UpdateLinks(
-            link.table, link.field,
-            ShowStep(u"Изменяем значения поля \"%1\" таблицы \"%2\""_s.arg(link.field, link.table)));
+        result.orphans +=
+            work.UpdateLinks(link.table, link.field,
+                             ShowStep(u"Изменяем значения поля \"%1\" таблицы \"%2\""_s.arg(
+                                 link.field, link.table)));
     ShowStep(u"Удаляем временную таблицу \"%1_\""_s.arg(table));
     work.DropCopy();
     return result;
@@ -90,7 +91,8 @@ std::vector<SubTableLinkRecord> FindKeyLinks(const StoredField& key) {
     const std::vector<ForeignKey> found = ForeignKeysTo(key.table);
     std::vector<SubTableLinkRecord> links;
     for (const ForeignKey& link : found) {
-        // A name such as "PatientID" suggests the key even where a sub-table links by a card number.
+        // A name such as "PatientID" suggests the key even where a sub-table links by a card
+        // number.
         const auto holdsOtherField = [&](const ForeignKey& other) {
             return other.table == link.table && other.field == link.field &&
                    other.targetField != key.field;
