@@ -32,5 +32,7 @@ std::optional<WordTable> WriteGridToWordTable(const PlaceholderRows& source, Wor
             line([&](const SourceColumn& column) { return column.Text(rows.Value(row, column)); }));
     if (extra.totals && !rows.Totals().empty())
         table.totals = line([&](const SourceColumn& column) { return rows.FooterText(column); });
+    if (table.totals.join(QString()).isEmpty())
+        table.totals.clear();
     return table;
 }

@@ -93,7 +93,7 @@ TEST_F(WordWriters, FillEveryKindOfBookmark) {
                   {"tblVisits_Price_Footer", "121,50"},
                   {"tblVisits_Price_Footer_spell", "Сто двадцать один рубль 50 копеек"},
                   {"tblVisits_Notes_Price", "[*Notes*|*Price*;a|100,00;b|21,50;|*121,50*]\n"},
-                  {"tblVisits_4_1", "[*Notes*|*ID*;a|1;b|2;|]\n"},
+                  {"tblVisits_4_1", "[*Notes*|*ID*;a|1;b|2]\n"},
                   {"tblVisits2", "[1|1|100,00|a;2|1|21,50|b]\n"},
                   {"Клиника", "Надежда"},
                   {"tblNone", "?"}});

@@ -16,6 +16,7 @@ TEST_F(TempFiles, OfOthersThatAreStillAtWorkStay) {
     };
     writeHoursAgo("temp_new.doc", 23);
     writeHoursAgo("temp_old.doc", 25);
+    writeHoursAgo("temp_old.xlsx", 25);
     writeHoursAgo("temp_old.mdb", 25);
     writeHoursAgo("tempdb1.mdb", 25);
     writeHoursAgo("template.doc", 25);
