@@ -14,6 +14,7 @@
 #include "db/upkeep/folders.h"
 #include "designer/tables/frmaddtable.h"
 #include "grid/table/frmtable.h"
+#include "office/windows/officewindows.h"
 #include "settings/program/frmsettings.h"
 #include "settings/upkeep/frmnewdb.h"
 #include "ui/services/shell.h"
@@ -86,7 +87,7 @@ QList<Command> BuiltInCommands() {
         {u"RemindRools"_s},
         {u"SetMenu"_s, [](Call) { frmMenu::FormOpen(*MainWindow().mnuMain); }, Administrators},
         {u"OpenDocumentsFolder"_s, [](Call) { OpenDocumentsFolder(); }},
-        {u"OpenTemplatesFolder"_s},
+        {u"OpenTemplatesFolder"_s, [](Call) { OpenTemplatesFolder(); }},
         {u"ShowGlobalConstants"_s, [](Call) { ShowGlobalConstants(&MainWindow()); },
          Administrators},
         {u"Settings"_s, OpenSettings},
@@ -98,6 +99,9 @@ QList<Command> BuiltInCommands() {
 
         {u"OpenFile"_s, OpenFile},
         {u"ShowTooth"_s},
-        {u"DocumentByTemplate"_s},
+        {u"DocumentByTemplate"_s,
+         [](Call call) {
+             DocumentByTemplate(call.parameter, call.grid ? call.grid : GetCurrentGrid());
+         }},
     };
 }

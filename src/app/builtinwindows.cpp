@@ -5,12 +5,14 @@
 #include "designer/fields/frmaddfield.h"
 #include "designer/tables/tablewindows.h"
 #include "grid/table/commands/deletefield.h"
+#include "office/windows/officewindows.h"
 #include "record/find/frmfind.h"
 #include "record/form/frmdetails.h"
 #include "settings/upkeep/frmmakesequential.h"
 
 QList<GridWindow> BuiltInGridWindows() {
     QList<GridWindow> windows = RecordFormWindows();
+    windows += OfficeWindows();
     windows += {QStringLiteral("Find"), frmFind::FormOpen};
     windows += CopyUserSettingsWindow();
     windows += ToolbarWindows();

@@ -22,14 +22,18 @@ void Warn(const QString& text) {
 
 }  // namespace
 
-QString FindDocumentTemplate(const QString& name) {
+QString LocateDocumentTemplate(const QString& name) {
     if (!HasFolderPart(name)) {
         for (const QString& folder :
              {GetTemplatesFolder(), GetDataFolder(), CombinePath(GetDataFolder(), u"Шаблоны"_s)})
             if (const QString path = CombinePath(folder, name); QFileInfo(path).isFile())
                 return path;
     }
-    const QString path = FindDataFile(name);
+    return FindDataFile(name);
+}
+
+QString FindDocumentTemplate(const QString& name) {
+    const QString path = LocateDocumentTemplate(name);
     if (path.isEmpty())
         Warn(u"Файл-шаблон \"%1\" не найден!"_s.arg(name));
     return path;

@@ -10,7 +10,9 @@
 // What the writers of all kinds of documents do with their files before and after writing.
 
 /// Returns the path of a template; a bare name is looked for in the templates folder, the data
-/// folder and its folder "Шаблоны". When there is none, tells the user and returns an empty text.
+/// folder and its folder "Шаблоны". Returns an empty text when there is none.
+QString LocateDocumentTemplate(const QString& name);
+/// The same, but tells the user when there is none.
 QString FindDocumentTemplate(const QString& name);
 
 /// Makes the file's folder when only that is missing. Otherwise tells the user and returns false.

@@ -1,0 +1,115 @@
+#include "office/templates/documentspacket.h"
+
+#include "db/cdb.h"
+#include "db/queries/filenameformula.h"
+#include "db/upkeep/folders.h"
+#include "office/templates/filenamefield.h"
+#include "office/templates/templatechoices.h"
+#include "util/files/paths.h"
+#include "util/machine/regstore.h"
+#include "util/text/numbers.h"
+
+#include <QDir>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr RowShape DocumentShape{.fields = 6};
+
+QString SettingOf(const QString& table) {
+    return u"%1.%2.Documents"_s.arg(CDb::Instance().UserID()).arg(table);
+}
+
+QString FullPath(const QString& file) {
+    const QString path = FromStoredPath(file.trimmed());
+    return IsAbsolutePath(path) ? path : CombinePath(GetDocumentsFolder(), path);
+}
+
+/// Returns the file to link: the one that was written, or an empty text after a failure.
+QString MakeOne(const PacketDocument& document, const SourceRecord& record) {
+    const QString file = FullPath(document.file);
+    const std::optional<DocumentKind> kind = KindOfTemplate(document.templateName);
+    if (!kind) {
+        TellUnknownKind(document.templateName);
+        return QFileInfo(file).isFile() ? file : QString();
+    }
+    // A formula may name a folder inside it, and the writers make only the last folder.
+    if (file.startsWith(GetDocumentsFolder()))
+        QDir().mkdir(GetDocumentsFolder());
+    return MakeDocumentByTemplate(record, {.table = record.DbTable(),
+                                           .kind = *kind,
+                                           .templateName = document.templateName,
+                                           .output = file,
+                                           .openAfter = document.openAfter,
+                                           .subTableHeaders = false});
+}
+
+}  // namespace
+
+DocumentsPacket DocumentsPacket::FromText(const QString& text) {
+    if (text.size() < 2)
+        return {};
+    const QChar separator = text.contains(u'\r') ? u'\r' : u'~';
+    TextRows rows;
+    for (const QString& line : QString(text).remove(u'\n').split(separator))
+        rows += TextRowFromText(line, DocumentShape);
+    return FromRows(rows);
+}
+
+QString DocumentsPacket::ToText() const {
+    return TextRowsToText(ToRows(), u"\r"_s);
+}
+
+DocumentsPacket DocumentsPacket::FromRows(const TextRows& rows) {
+    DocumentsPacket packet;
+    for (const TextRow& row : rows)
+        packet.documents.push_back(
+            {TextToBoolean(row[0]), row[1], row[2], row[3], TextToBoolean(row[4]), row[5]});
+    return packet;
+}
+
+TextRows DocumentsPacket::ToRows() const {
+    TextRows rows;
+    for (const PacketDocument& each : documents)
+        rows += TextRow{QString::number(each.turnOn),    each.templateName,
+                        each.file,                       each.fileFormula,
+                        QString::number(each.openAfter), each.saveFileNameInField};
+    return rows;
+}
+
+DocumentsPacket DocumentsPacket::Load(const QString& table) {
+    return FromText(GetRegSetting(SettingOf(table)));
+}
+
+void DocumentsPacket::Store(const QString& table) const {
+    SaveRegSetting(SettingOf(table), ToText());
+}
+
+std::optional<DocumentsPacket::NameProblem> DocumentsPacket::NameFiles(const SourceRecord& record) {
+    std::optional<NameProblem> problem;
+    for (int i = 0; i < std::ssize(documents); ++i) {
+        PacketDocument& document = documents[i];
+        if (document.fileFormula.trimmed().isEmpty())
+            continue;
+        const FormulaResult path =
+            BuildPathByFormula(document.fileFormula, record, ExtensionOf(document.templateName));
+        if (!path.value.isEmpty())
+            document.file = FullPath(path.value);
+        else if (document.turnOn && !problem)
+            problem = {i, u"ОШИБКА ГЕНЕРАЦИИ ИМЕНИ ФАЙЛА: "_s +
+                              (path.error.isEmpty() ? u"формула дает пустое имя"_s : path.error)};
+    }
+    return problem;
+}
+
+bool DocumentsPacket::Make(const SourceRecord& record) const {
+    bool stored = false;
+    for (const PacketDocument& document : documents) {
+        if (!document.turnOn || document.file.trimmed().isEmpty())
+            continue;
+        if (const QString file = MakeOne(document, record); !file.isEmpty())
+            stored |= SavePacketFileName(file, document.saveFileNameInField, record);
+    }
+    return stored;
+}

@@ -1,0 +1,120 @@
+#include "office/templates/templatechoices.h"
+
+#include "db/cdb.h"
+#include "db/queries/filenameformula.h"
+#include "db/upkeep/folders.h"
+#include "office/excel/excelbytemplate.h"
+#include "office/word/wordbytemplate.h"
+#include "util/files/paths.h"
+#include "util/messages.h"
+#include "util/text/numbers.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr std::pair<QStringView, bool TemplateChoices::*> flags[] = {
+    {u"OpenAfter", &TemplateChoices::openAfter},
+    {u"SubtablesFieldsHeaders", &TemplateChoices::subTableHeaders},
+    {u"SubtablesFieldsFooters", &TemplateChoices::subTableFooters},
+    {u"EachRecord", &TemplateChoices::eachRecord},
+    {u"NewPageBefore", &TemplateChoices::newPageBefore},
+    {u"AutoFit", &TemplateChoices::autoFit},
+    {u"More", &TemplateChoices::showsMore},
+};
+
+QString SettingOf(const TemplateChoices& choices, QStringView key) {
+    return u"%1.%2.ExportTo%3.%4"_s.arg(QString::number(CDb::Instance().UserID()), choices.table,
+                                        KindName(choices.kind), key);
+}
+
+WordTableRows WordTables(const TemplateChoices& choices) {
+    return {.captions = choices.subTableHeaders, .totals = choices.subTableFooters};
+}
+
+SheetTableOptions SheetTables(const TemplateChoices& choices) {
+    return {.autoFit = choices.autoFit,
+            .subTableHeaders = choices.subTableHeaders,
+            .subTableFooters = choices.subTableFooters};
+}
+
+}  // namespace
+
+TemplateChoices TemplateChoices::Load(const QString& table, DocumentKind kind) {
+    TemplateChoices choices{table, kind};
+    const auto read = [&](QStringView key, const QString& otherwise = {}) {
+        return CDb::Instance().GetDbSetting(SettingOf(choices, key),
+                                            {.defaultValue = otherwise, .tryAdmin = true});
+    };
+    choices.templateName = read(u"Template");
+    choices.fileFormula = read(u"FileFormula");
+    choices.saveFileNameInField = read(u"SaveFileNameInField");
+    for (const auto& [key, flag] : flags)
+        choices.*flag = TextToBoolean(read(key, QString::number(choices.*flag)));
+    return choices;
+}
+
+void TemplateChoices::Store() const {
+    const auto write = [this](QStringView key, const QString& value, const QString& usual = {}) {
+        CDb::Instance().UpdateDbSetting(SettingOf(*this, key), value, usual);
+    };
+    write(u"Template", templateName);
+    write(u"LastFolder", GetFolderOfPath(output));
+    write(u"SaveFileNameInField", saveFileNameInField);
+    const TemplateChoices usual{table, kind};
+    for (const auto& [key, flag] : flags) {
+        const bool alwaysStored = flag == &TemplateChoices::showsMore;
+        write(key, QString::number(this->*flag),
+              alwaysStored ? QString() : QString::number(usual.*flag));
+    }
+}
+
+bool TemplateChoices::StoreFormula(const QString& formula) const {
+    return CDb::Instance().UpdateDbSetting(SettingOf(*this, u"FileFormula"), formula);
+}
+
+QString MakeDocumentByTemplate(const SourceRecord& record, const TemplateChoices& choices) {
+    Messages::Installed().ShowStatus(u"Экспорт в Microsoft %1..."_s.arg(KindName(choices.kind)));
+    const QString file =
+        choices.kind == DocumentKind::Word
+            ? ExportToWordByTemplate(record, choices.templateName, choices.output,
+                                     {WordTables(choices), choices.openAfter})
+            : ExportToExcelByTemplate(record, choices.templateName, choices.output,
+                                      {SheetTables(choices), choices.openAfter});
+    Messages::Installed().ShowStatus(u"Готово"_s);
+    return file;
+}
+
+bool MakeDocumentForEachRecord(const RowSource& rows, const TemplateChoices& choices) {
+    const auto fileOf = [&](const SourceRecord& record) {
+        return BuildFileNameByFormula(choices.fileFormula, choices.output, record,
+                                      KindExtension(choices.kind));
+    };
+    return choices.kind == DocumentKind::Word
+               ? ExportEachToWordByTemplate(rows, choices.templateName, fileOf, WordTables(choices))
+               : ExportEachToExcelByTemplate(rows, choices.templateName, fileOf,
+                                             SheetTables(choices));
+}
+
+QString MakePageForEachRecord(const RowSource& rows, const TemplateChoices& choices) {
+    return ExportPagesToWordByTemplate(rows, choices.templateName, choices.output,
+                                       {.subTables = WordTables(choices), .openAfter = true});
+}
+
+void MakeDocumentAtOnce(const SourceRecord& record, const QString& templateName) {
+    const std::optional<DocumentKind> kind = KindOfTemplate(templateName);
+    if (!kind)
+        return TellUnknownKind(templateName);
+    const QString extension = ExtensionOf(templateName);
+    QString formula = TemplateChoices::Load(record.DbTable(), *kind).fileFormula;
+    if (formula.isEmpty())
+        formula = NumberFileFormula(record.Source(), extension);
+    const bool isWord = kind == DocumentKind::Word;
+    MakeDocumentByTemplate(
+        record, {.table = record.DbTable(),
+                 .kind = *kind,
+                 .templateName = templateName,
+                 .output = BuildFileNameByFormula(formula, GetDocumentsFolder(), record, extension),
+                 .subTableHeaders = isWord,
+                 .subTableFooters = isWord});
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "db/queries/rowsource.h"
+#include "office/templates/documentkind.h"
+
+/// How one user makes documents of one kind from one table. The choices are settings of the
+/// database, and those that he lacks are the administrator's.
+struct TemplateChoices {
+    QString table;
+    DocumentKind kind;
+
+    QString templateName = {};
+    /// Empty when none is stored.
+    QString fileFormula = {};
+    /// The output file, or its folder for `eachRecord`. Only the folder is stored.
+    QString output = {};
+    bool openAfter = true;
+    bool subTableHeaders = kind == DocumentKind::Word;
+    bool subTableFooters = false;
+    bool eachRecord = false;
+    /// Makes one file with a page for each record. Word only.
+    bool newPageBefore = false;
+    /// Excel only.
+    bool autoFit = false;
+    QString saveFileNameInField = {};
+    bool showsMore = false;
+
+    static TemplateChoices Load(const QString& table, DocumentKind kind);
+    /// Stores all but the formula.
+    void Store() const;
+    [[nodiscard]] bool StoreFormula(const QString& formula) const;
+};
+
+/// Makes the document of one record at `choices.output`, whatever the choices say about all
+/// records. Returns the file that was written, or an empty text after a failure, which was told.
+QString MakeDocumentByTemplate(const SourceRecord& record, const TemplateChoices& choices);
+/// Makes a file for each record in the folder `choices.output`, named by the formula.
+[[nodiscard]] bool MakeDocumentForEachRecord(const RowSource& rows, const TemplateChoices& choices);
+/// Makes the file `choices.output` with a page for each record, and opens it.
+QString MakePageForEachRecord(const RowSource& rows, const TemplateChoices& choices);
+
+/// Makes the record's document in the documents folder and opens it, without a question.
+void MakeDocumentAtOnce(const SourceRecord& record, const QString& templateName);

@@ -1,0 +1,130 @@
+#include "office/windows/documentdialog.h"
+
+#include "grid/table/mygrid.h"
+#include "grid/table/rowsourceof.h"
+#include "ui/controls/find.h"
+#include "ui/grid/gridcontrol.h"
+#include "ui/windows/formposition.h"
+#include "util/messages.h"
+
+#include <QCheckBox>
+#include <QDialogButtonBox>
+#include <QPushButton>
+#include <QToolButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+void TellTableClosed() {
+    Messages::Installed().ShowMessage(u"Таблица закрыта. Откройте ее и повторите команду."_s,
+                                      Messages::Icon::Warning);
+}
+
+}  // namespace
+
+DocumentDialog::DocumentDialog(MyGrid& grid, const QString& positionKey)
+    : AppWindow(grid.window()),
+      m_grid(&grid),
+      m_table(grid.DbTable()),
+      m_positionKey(positionKey) {}
+
+MyGrid* DocumentDialog::Grid() const {
+    return m_grid && !m_grid->IsClosed() && m_grid->DbTable() == m_table ? m_grid.get() : nullptr;
+}
+
+std::optional<RowSource> DocumentDialog::Rows() const {
+    if (Grid())
+        return RowSourceOf(*Grid());
+    TellTableClosed();
+    return {};
+}
+
+std::optional<SourceRecord> DocumentDialog::CurrentRecord() const {
+    if (Grid())
+        return RequireCurrentRecord(*Grid());
+    TellTableClosed();
+    return {};
+}
+
+void DocumentDialog::ShowStoredFileNames() const {
+    if (Grid() && Grid()->Refresh({.keepPoz = true}))
+        Grid()->RquerySub();
+}
+
+void DocumentDialog::Run(const QString& handler, const std::function<void()>& work) const {
+    try {
+        work();
+    } catch (const std::exception& error) {
+        Messages::Installed().ShowErrorMessage(u"%1.%2_Click"_s.arg(Name(), handler), error);
+        Messages::Installed().ShowStatus(u"Готово"_s);
+    }
+}
+
+QWidget* DocumentDialog::MakeDialogButtons() {
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    cmdOK = buttons->button(QDialogButtonBox::Ok);
+    QPushButton* cancel = buttons->button(QDialogButtonBox::Cancel);
+    cmdOK->setObjectName("cmdOK");
+    cancel->setObjectName("cmdCancel");
+    SetDefaultButton(cmdOK);
+    SetCancelButton(cancel);
+    // A cell that would be refused must not keep the user from leaving.
+    cancel->setFocusPolicy(Qt::TabFocus);
+    connect(cancel, &QPushButton::clicked, this, &DocumentDialog::Unload);
+    connect(cmdOK, &QPushButton::clicked, this, [this] {
+        Run(u"cmdOK"_s, [this] { Accept(); });
+        // `Accept` hides the dialog when the work begins.
+        if (isHidden())
+            Unload();
+    });
+    return buttons;
+}
+
+QAbstractButton* DocumentDialog::MakePictureButton(const char* name, const QString& icon,
+                                                const QString& tip, std::function<void()> work) {
+    auto* button = Named<QToolButton>(name);
+    button->setIcon(QIcon::fromTheme(icon));
+    button->setToolTip(tip);
+    button->setAccessibleName(tip);
+    connect(button, &QToolButton::clicked, this, [=, this] { Run(button->objectName(), work); });
+    return button;
+}
+
+QCheckBox* DocumentDialog::MakeCheckBox(const char* name, const QString& text, const QString& tip) {
+    auto* box = Named<QCheckBox>(name, text);
+    box->setToolTip(WrappedTip(tip));
+    return box;
+}
+
+void DocumentDialog::LoadPosition(int defaultWidth, int defaultHeight) {
+    LoadFormPosition(
+        *this, {.key = m_positionKey, .defaultWidth = defaultWidth, .defaultHeight = defaultHeight});
+}
+
+void DocumentDialog::Unloading() {
+    SaveFormPosition(*this, {.key = m_positionKey});
+}
+
+std::optional<SourceRecord> CurrentRecordOf(MyGrid& grid) {
+    const std::optional<RowSource> rows = RowSourceOf(grid);
+    // On the empty line the source would offer some other patient's record.
+    const bool isOnRecord =
+        grid.AbsolutePozition() > 0 && grid.MainGrid().GetAddState() == GridControl::NotAdding;
+    return rows && isOnRecord ? rows->Current() : std::nullopt;
+}
+
+std::optional<SourceRecord> RequireCurrentRecord(MyGrid& grid) {
+    if (!grid.CommitPending())
+        return {};
+    std::optional<SourceRecord> record = CurrentRecordOf(grid);
+    if (!record)
+        Messages::Installed().ShowMessage(
+            u"Выберите в таблице запись, для которой нужно создать документ."_s,
+            Messages::Icon::Warning);
+    return record;
+}
+
+QString WrappedTip(const QString& tip) {
+    return tip.isEmpty() ? tip : u"<p>"_s + tip.toHtmlEscaped() + u"</p>"_s;
+}

@@ -1,0 +1,404 @@
+#include "office/windows/frmexportbytemplate.h"
+
+#include "db/queries/filenameformula.h"
+#include "db/upkeep/folders.h"
+#include "grid/dialogs/exportquestions.h"
+#include "grid/table/mygrid.h"
+#include "grid/table/rowsourceof.h"
+#include "office/templates/defaulttemplates.h"
+#include "office/templates/documentfiles.h"
+#include "office/templates/filenamefield.h"
+#include "ui/boxes/filedialogs.h"
+#include "ui/controls/find.h"
+#include "ui/controls/value.h"
+#include "ui/looks/icons.h"
+#include "util/files/paths.h"
+#include "util/messages.h"
+#include "util/text/quote.h"
+#include "util/text/trim.h"
+
+#include <QCheckBox>
+#include <QFileInfo>
+#include <QGridLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString WordHelp =
+    u"Генерация документа для текущей записи таблицы. Шаблон - это обычный документ Word. Он "
+    u"должен иметь набор закладок (меню Word \"Вставка\" -> \"Закладки\"), названия которых должны "
+    u"соответствовать названиям полей текущей таблицы, именам подчиненных таблиц или глобальных "
+    u"констант. В шаблон можно вставить любой статический текст, картинки, линии и другие "
+    u"элементы, а также макросы, VBA-код с обработкой событий. Примеры названий закладок: Field, "
+    u"Field_2, tblMain, tblSub, tblSub_Field1_Field2, tblSub_1_2, Field_Footer, "
+    u"tblSub_Field1_Footer. Закладки можно вставлять в ячейки Word-таблицы, специально созданной "
+    u"для целей форматирования документа."_s;
+const QString ExcelHelp =
+    u"Данная функциональность предназначена для генерации документа для текущей записи таблицы. "
+    u"Шаблон - это обычный документ Excel, содержащий в нужных местах закладки, в которые будут "
+    u"подставляться данные из базы данных при генерации документа. Закладка - это наименование или "
+    u"внутреннее имя какого-либо поля главной таблицы или имя подчиненной таблицы в квадратных "
+    u"скобках. Примеры: [Field1], [Поле1], [tblSubtable], [tblMain].[INN], "
+    u"[tblSubtable_Field1_Field2], [tblSubtable_1_2] В шаблон можно вставить любой статический "
+    u"текст, картинки, линии, другие элементы."_s;
+const QString SubTablesTip =
+    u"При наличии в шаблоне закладок для подчиненных таблиц (вида \"tblSubtable\" или "
+    u"\"tblSubtable_Field1_Field2\" или \"tblSubtable_1_2\") будут выводиться %1 полей подчиненной "
+    u"таблицы"_s;
+const QString MayTakeLong =
+    u" (процесс может занять много времени в зависимости от количества записей в таблице)"_s;
+
+}  // namespace
+
+void frmExportByTemplate::FormOpen(MyGrid& grid, DocumentKind kind) {
+    const std::optional<RowSource> rows = RowSourceOf(grid);
+    if (!rows)
+        return;
+    auto* window = new frmExportByTemplate(grid, *rows, kind);
+    window->Open();
+    if (window->txtTemplate->text().isEmpty())
+        window->ChooseDefaultTemplate(*rows);
+    SetFocusSafe(window->txtTemplate);
+}
+
+frmExportByTemplate::frmExportByTemplate(MyGrid& grid, const RowSource& rows, DocumentKind kind)
+    : DocumentDialog(grid, u"frmExportByTemplate.%1.%2"_s.arg(grid.DbTable(), KindName(kind))),
+      m_choices(TemplateChoices::Load(Table(), kind)) {
+    setWindowTitle(u"Новый документ Microsoft %1 по шаблону"_s.arg(KindName(kind)));
+    setWindowIcon(GetIcon(u"New%1Doc"_s.arg(KindName(kind))));
+    auto* help = Named<QLabel>("txtTip", kind == DocumentKind::Word ? WordHelp : ExcelHelp);
+    help->setTextFormat(Qt::PlainText);
+    help->setWordWrap(true);
+
+    auto* layout = new QVBoxLayout(this);
+    layout->addWidget(help);
+    layout->addSpacing(6);
+    layout->addLayout(MakeFileRows());
+    layout->addWidget(MakeMoreOptions());
+    layout->addStretch(1);
+    layout->addWidget(MakeDialogButtons());
+
+    connect(txtTemplate, &QLineEdit::textChanged, this, &frmExportByTemplate::UpdateControls);
+    connect(txtFileOrFolder, &QLineEdit::textChanged, this, &frmExportByTemplate::UpdateControls);
+    connect(chkNewPageBefore, &QCheckBox::toggled, this, &frmExportByTemplate::UpdateControls);
+    connect(chkEachRecord, &QCheckBox::toggled, this, &frmExportByTemplate::SwitchToFolder);
+    connect(lblMore, &QPushButton::clicked, this, [this] { ShowMore(picContMore->isHidden()); });
+    ShowChoices(rows);
+    SetFormMinSize(7460, 0);
+    LoadPosition(10800, 3000);
+    FitHeight();
+}
+
+QLayout* frmExportByTemplate::MakeFileRows() {
+    txtTemplate = Named<QLineEdit>("txtTemplate");
+    txtFileOrFolder = Named<QLineEdit>("txtFileOrFolder");
+    lblFile = Named<QLabel>("lblFile");
+    lblFile->setToolTip(WrappedTip(u"Начальная папка для выходного файла задается в общих "
+                                   u"настройках - \"Папка для хранения документов\""_s));
+    chkOpenAfter =
+        MakeCheckBox("chkOpenAfter", u"Открыть файл после создания"_s,
+                     u"По завершении генерации файла открыть его зарегистрированным приложением"_s);
+    lblMore = Named<QPushButton>("lblMore");
+    lblMore->setFlat(true);
+
+    auto* rows = new QGridLayout;
+    rows->addWidget(Named<QLabel>("lblTemplate", u"Файл-шаблон"_s), 0, 0);
+    rows->addWidget(txtTemplate, 0, 1);
+    rows->addWidget(MakePictureButton("cmdChooseTemplateFile", u"document-open"_s,
+                                      u"Выбрать файл-шаблон"_s, [this] { ChooseTemplate(); }), 0, 2);
+    rows->addWidget(MakePictureButton("cmdOpenTemplate", u"document-edit"_s,
+                                      u"Открыть файл-шаблон для редактирования"_s,
+                                      [this] { OpenTemplate(); }),
+                    0, 3);
+    rows->addWidget(lblFile, 1, 0);
+    rows->addWidget(txtFileOrFolder, 1, 1);
+    rows->addWidget(MakePictureButton("cmdChooseFile", u"document-open"_s,
+                                      u"Указать имя выходного файла"_s, [this] { ChooseOutput(); }),
+                    1, 2);
+    rows->addWidget(MakePictureButton("cmdFormula", u"insert-math-expression"_s,
+                                      u"Задать формулу для генерации имени файла"_s,
+                                      [this] { EditFormula(); }),
+                    1, 3);
+    auto* last = new QHBoxLayout;
+    last->addWidget(chkOpenAfter, 1);
+    last->addWidget(lblMore);
+    rows->addLayout(last, 2, 0, 1, 4);
+    return rows;
+}
+
+QWidget* frmExportByTemplate::MakeMoreOptions() {
+    chkSubtablesFieldsHeaders =
+        MakeCheckBox("chkSubtablesFieldsHeaders", u"Выводить заголовки полей подчиненных таблиц"_s,
+                     SubTablesTip.arg(u"заголовки"));
+    chkSubtablesFieldsFooters =
+        MakeCheckBox("chkSubtablesFieldsFooters", u"Выводить итоги полей подчиненных таблиц"_s,
+                     SubTablesTip.arg(u"итоги"));
+    chkEachRecord = MakeCheckBox("chkEachRecord", u"Создать отдельный файл для каждой записи"_s,
+                                 u"Для каждой записи по единому шаблону будет сгенерирован "
+                                 u"отдельный файл-документ и помещен в указанную папку"_s +
+                                     MayTakeLong);
+    chkNewPageBefore = MakeCheckBox(
+        "chkNewPageBefore", u"В одном файле для каждой записи документ с нового листа"_s,
+        u"Для каждой записи по единому шаблону будет сгенерирован общий файл, в котором каждый "
+        u"документ будет начинаться с новой страницы"_s +
+            MayTakeLong);
+    chkAutoFit = MakeCheckBox("chkAutoFit", u"Автонастройка ширины ячеек Excel"_s,
+                              u"Автоматическая подгонка ширины ячеек Excel по ширине их данных"_s);
+    txtSaveFileNameInField = Named<QLineEdit>("txtSaveFileNameInField");
+    auto* label = Named<QLabel>("lblSaveFileNameInField",
+                                u"Вставить ссылку на сгенерированный документ в поле"_s);
+    label->setToolTip(WrappedTip(
+        u"Для сохранения ссылки на сгенерированный документ в поле главной или подчиненной таблицы "
+        u"введите внутреннее имя поля, например [Field1] или [tblSubtable].[Field1]"_s));
+
+    picContMore = Named<QWidget>("picContMore");
+    auto* rows = new QVBoxLayout(picContMore);
+    rows->setContentsMargins({});
+    for (QCheckBox* box : {chkSubtablesFieldsHeaders, chkSubtablesFieldsFooters, chkEachRecord,
+                           chkNewPageBefore, chkAutoFit})
+        rows->addWidget(box);
+    auto* link = new QHBoxLayout;
+    rows->addLayout(link);
+    link->addWidget(label);
+    link->addWidget(txtSaveFileNameInField, 1);
+    (m_choices.kind == DocumentKind::Word ? chkAutoFit : chkNewPageBefore)->hide();
+    return picContMore;
+}
+
+// The choices.
+
+void frmExportByTemplate::ShowChoices(const RowSource& rows) {
+    const QString extension = KindExtension(m_choices.kind);
+    if (m_choices.fileFormula.isEmpty())
+        m_choices.fileFormula = NumberFileFormula(rows, extension);
+    m_proposedFile =
+        BuildFileNameByFormula(m_choices.fileFormula, GetDocumentsFolder(), rows, extension, true);
+    txtTemplate->setText(m_choices.templateName);
+    txtFileOrFolder->setText(m_proposedFile);
+    chkOpenAfter->setChecked(m_choices.openAfter);
+    chkSubtablesFieldsHeaders->setChecked(m_choices.subTableHeaders);
+    chkSubtablesFieldsFooters->setChecked(m_choices.subTableFooters);
+    chkEachRecord->setChecked(m_choices.eachRecord);
+    // Ticked together, each would lock the other.
+    chkNewPageBefore->setChecked(m_choices.newPageBefore && !m_choices.eachRecord &&
+                                 m_choices.kind == DocumentKind::Word);
+    chkAutoFit->setChecked(m_choices.autoFit);
+    txtSaveFileNameInField->setText(m_choices.saveFileNameInField);
+    ShowMore(m_choices.showsMore);
+    UpdateControls();
+}
+
+TemplateChoices frmExportByTemplate::Chosen() const {
+    TemplateChoices chosen = m_choices;
+    chosen.templateName = txtTemplate->text().trimmed();
+    chosen.output = FromStoredPath(txtFileOrFolder->text().trimmed());
+    if (!chosen.output.isEmpty() && !IsAbsolutePath(chosen.output))
+        chosen.output = CombinePath(GetDocumentsFolder(), chosen.output);
+    chosen.openAfter = chkOpenAfter->isChecked();
+    chosen.subTableHeaders = chkSubtablesFieldsHeaders->isChecked();
+    chosen.subTableFooters = chkSubtablesFieldsFooters->isChecked();
+    chosen.eachRecord = chkEachRecord->isChecked();
+    chosen.newPageBefore = chkNewPageBefore->isChecked();
+    chosen.autoFit = chkAutoFit->isChecked();
+    chosen.saveFileNameInField = txtSaveFileNameInField->text();
+    chosen.showsMore = !picContMore->isHidden();
+    if (chosen.eachRecord && !chosen.output.isEmpty())
+        chosen.output = AddSuffixIfMissing(chosen.output, u"/");
+    return chosen;
+}
+
+void frmExportByTemplate::ShowMore(bool shown) {
+    lblMore->setText(shown ? u"скрыть <<"_s : u"ещё >>"_s);
+    picContMore->setVisible(shown);
+    if (isVisible())
+        FitHeight();
+}
+
+void frmExportByTemplate::FitHeight() {
+    layout()->invalidate();
+    setMinimumSize(MinimumFor(width()));
+    resize(width(), minimumHeight());
+}
+
+void frmExportByTemplate::SwitchToFolder(bool eachRecord) {
+    if (eachRecord) {
+        m_rememberedFile = txtFileOrFolder->text();
+        chkOpenAfter->setChecked(false);
+    }
+    txtFileOrFolder->setText(eachRecord ? GetFolderOfPath(m_rememberedFile) : m_rememberedFile);
+    UpdateControls();
+}
+
+void frmExportByTemplate::UpdateControls() {
+    const bool eachRecord = chkEachRecord->isChecked();
+    lblFile->setText(eachRecord ? u"Папка для файлов"_s : u"Выходной файл"_s);
+    chkOpenAfter->setEnabled(!eachRecord);
+    chkNewPageBefore->setEnabled(!eachRecord);
+    chkEachRecord->setEnabled(!chkNewPageBefore->isChecked());
+    cmdOK->setEnabled(!txtTemplate->text().trimmed().isEmpty() &&
+                      !txtFileOrFolder->text().trimmed().isEmpty());
+}
+
+void frmExportByTemplate::Unloading() {
+    DocumentDialog::Unloading();
+    Chosen().Store();
+}
+
+// The template and the output.
+
+void frmExportByTemplate::ChooseDefaultTemplate(const RowSource& rows) {
+    const bool hadFolder = QFileInfo(GetTemplatesFolder()).isDir();
+    if (!hadFolder)
+        CreateFolderAndTemplates(GetTemplatesFolder());
+    txtTemplate->setText(FindDefaultTemplate(rows.Caption(), m_choices.kind));
+    if (hadFolder && txtTemplate->text().isEmpty())
+        OfferDefaultTemplate(rows);
+}
+
+void frmExportByTemplate::OfferDefaultTemplate(const RowSource& rows) {
+    if (Messages::Installed().AskYesNo(
+            u"Файл-шаблон не указан. Создать файл-шаблон по умолчанию?"_s))
+        txtTemplate->setText(CreateDefaultTemplate(rows, m_choices.kind));
+}
+
+void frmExportByTemplate::ChooseTemplate() {
+    const QString file = ShowDialogOpen({.title = {},
+                                         .fileName = txtTemplate->text(),
+                                         .filter = KindFileFilter(m_choices.kind),
+                                         .initialFolder = GetTemplatesFolder(),
+                                         .focusControl = txtTemplate});
+    if (!file.isEmpty())
+        txtTemplate->setText(file);
+}
+
+void frmExportByTemplate::OpenTemplate() {
+    SetFocusSafe(txtTemplate);
+    const QString name = txtTemplate->text().trimmed();
+    if (name.isEmpty()) {
+        if (const std::optional<RowSource> rows = Rows())
+            OfferDefaultTemplate(*rows);
+    } else if (const QString path = LocateDocumentTemplate(name); path.isEmpty()) {
+        Messages::Installed().ShowNotice(u"Файл \"%1\" не найден"_s.arg(name), 3);
+    } else {
+        OpenDocument(path);
+        Messages::Installed().ShowStatus(u"Готово"_s);
+    }
+}
+
+void frmExportByTemplate::ChooseOutput() {
+    SetFocusSafe(txtFileOrFolder);
+    // Replacing a file is asked about at OK.
+    const QString path = chkEachRecord->isChecked()
+                             ? BrowseForFolder(u"Выберите папку"_s)
+                             : ShowDialogSave({.title = {},
+                                               .fileName = txtFileOrFolder->text(),
+                                               .filter = KindFileFilter(m_choices.kind),
+                                               .confirmOverwrite = false});
+    if (!path.isEmpty())
+        txtFileOrFolder->setText(path);
+}
+
+void frmExportByTemplate::EditFormula() {
+    SetFocusSafe(txtFileOrFolder);
+    const std::optional<RowSource> rows = Rows();
+    if (!rows)
+        return;
+    const QString stored = TemplateChoices::Load(Table(), m_choices.kind).fileFormula;
+    const QString formula = InputFileNameFormula(
+        *rows, stored.isEmpty() ? m_choices.fileFormula : stored, KindExtension(m_choices.kind));
+    if (!formula.isEmpty() && m_choices.StoreFormula(formula))
+        Messages::Installed().ShowNotice(u"Формула сохранена"_s, 2);
+}
+
+// Making the documents.
+
+void frmExportByTemplate::Accept() {
+    if (!CheckTemplate())
+        return;
+    if (!chkEachRecord->isChecked() && !chkNewPageBefore->isChecked())
+        return MakeOneDocument();
+    const std::optional<RowSource> rows = Rows();
+    if (!rows)
+        return;
+    if (rows->RowCount() == 0)
+        Messages::Installed().ShowMessage(u"В таблице нет записей."_s, Messages::Icon::Warning);
+    else if (chkEachRecord->isChecked())
+        MakeFiles(*rows);
+    else
+        MakePages(*rows);
+}
+
+bool frmExportByTemplate::CheckTemplate() {
+    const QString name = Chosen().templateName;
+    if (!LocateDocumentTemplate(name).isEmpty())
+        return true;
+    Messages::Installed().ShowMessage(u"Файл \"%1\" не найден!"_s.arg(name),
+                                      Messages::Icon::Critical);
+    SetFocusSafe(txtTemplate, {.selectAll = true});
+    return false;
+}
+
+bool frmExportByTemplate::CheckOutput(const QString& output) {
+    const bool isFine = (!QFileInfo(output).isFile() ||
+                         Messages::Installed().AskDestructive(
+                             u"Файл %1 уже существует! Заместить его?"_s.arg(QuoteValue(output)))) &&
+                        PrepareDocumentFolder(output);
+    if (!isFine)
+        SetFocusSafe(txtFileOrFolder, {.selectAll = true});
+    return isFine;
+}
+
+QString frmExportByTemplate::NameInOutputFolder(const SourceRecord& record) const {
+    return BuildFileNameByFormula(m_choices.fileFormula, GetFolderOfPath(Chosen().output), record,
+                                  KindExtension(m_choices.kind));
+}
+
+void frmExportByTemplate::MakeOneDocument() {
+    const std::optional<SourceRecord> record = CurrentRecord();
+    if (!record)
+        return;
+    TemplateChoices chosen = Chosen();
+    // The user may have gone to another patient since the name was proposed.
+    const bool isProposed = txtFileOrFolder->text() == m_proposedFile;
+    if (isProposed || chosen.output.endsWith(u'/') || QFileInfo(chosen.output).isDir())
+        chosen.output = NameInOutputFolder(*record);
+    else if (!KindOfTemplate(chosen.output))
+        chosen.output += KindExtension(chosen.kind);
+    chosen.output = WithEndingOfTemplate(chosen.output, chosen.templateName);
+    txtFileOrFolder->setText(chosen.output);
+    if (isProposed)
+        m_proposedFile = chosen.output;
+    if (!CheckOutput(chosen.output))
+        return;
+
+    hide();
+    const QString file = MakeDocumentByTemplate(*record, chosen);
+    if (file.isEmpty())
+        return;
+    if (SaveFileNameToField(file, chosen.saveFileNameInField, *record))
+        ShowStoredFileNames();
+    if (!chosen.openAfter)
+        Messages::Installed().ShowNotice(u"Документ создан"_s, 2);
+}
+
+void frmExportByTemplate::MakeFiles(const RowSource& rows) {
+    const TemplateChoices chosen = Chosen();
+    if (!CheckOutput(chosen.output))
+        return;
+    hide();
+    if (MakeDocumentForEachRecord(rows, chosen))
+        Messages::Installed().ShowNotice(u"Генерация документов завершена"_s, 2);
+}
+
+void frmExportByTemplate::MakePages(const RowSource& rows) {
+    TemplateChoices chosen = Chosen();
+    chosen.output = WithEndingOfTemplate(NameInOutputFolder(rows.Record(0)), chosen.templateName);
+    if (!CheckOutput(chosen.output))
+        return;
+    hide();
+    MakePageForEachRecord(rows, chosen);
+}
