@@ -6,7 +6,9 @@
 #include "demo/rows.h"
 #include "demo/structure.h"
 #include "demo/tableplan.h"
+#include "demo/templates.h"
 #include "util/files/fileerror.h"
+#include "util/files/paths.h"
 #include "util/machine/regstore.h"
 
 #include <QFile>
@@ -48,5 +50,8 @@ void SetUpMachineForDemo() {
     for (const Demo::TablePlan& plan : Demo::TablePlans()) {
         if (plan.treeWidth > 0)
             SaveRegSetting(u"1.%1.TreeWidth"_s.arg(plan.Shown()), QString::number(plan.treeWidth));
+        if (const QString packet = Demo::PacketText(plan); !packet.isEmpty())
+            SaveRegSetting(u"1.%1.Documents"_s.arg(plan.Shown()), packet);
     }
+    Demo::WriteTemplates(CombinePath(GetDataFolder(), u"Шаблоны"_s));
 }

@@ -9,5 +9,6 @@
 /// stays: another program may have been faster.
 void MakeDemoDatabase(const QString& path);
 
-/// Stores what the demonstration needs among the settings of this machine: the widths of its trees.
+/// Stores what the demonstration needs on this machine: the widths of its trees, its packets of
+/// documents and their templates. Throws when a template can't be written.
 void SetUpMachineForDemo();

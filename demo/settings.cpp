@@ -5,6 +5,7 @@
 #include "db/rows/formstate.h"
 #include "demo/structure.h"
 #include "demo/tableplan.h"
+#include "demo/templates.h"
 #include "demo/toolbar.h"
 #include "sql/filterrows.h"
 #include "util/product.h"
@@ -135,6 +136,12 @@ public:
                                    QString::number(sub.readOnly)};
             }));
         SetUpGrid(plan);
+        for (const DocumentPlan& document : DocumentsOf(plan)) {
+            const QString choices =
+                u"1.%1.ExportTo%2."_s.arg(table, document.IsWord() ? u"Word"_s : u"Excel"_s);
+            Set(choices + u"Template"_s, document.file);
+            Set(choices + u"FileFormula"_s, document.FileFormula());
+        }
         SetUpForm(plan);
     }
 

@@ -1,5 +1,7 @@
 #include "demo/toolbar.h"
 
+#include "demo/templates.h"
+
 #include <QStringList>
 
 #include <algorithm>
@@ -57,5 +59,15 @@ QString Demo::ToolbarText(const TablePlan& plan) {
         records += RecordOf(button, hasFiltersOff);
     for (const Button& button : hiddenButtons)
         records += RecordOf(button, false);
+    int number = 0;
+    for (const DocumentPlan& document : DocumentsOf(plan))
+        records += u"UDB%1|%2|%2 для текущей записи в %3|%4|1|1|DocumentByTemplate|%5|"_s.arg(
+            QString::number(++number), document.caption, document.IsWord() ? u"Word"_s : u"Excel"_s,
+            document.image, document.file);
+    // Beside the captions of the filter switches a laptop has no room for another one.
+    if (!PacketText(plan).isEmpty())
+        records += RecordOf(
+            {u"DocumentsPacket", u"Создание пакета документов", {}, hasFiltersOff ? u"" : u"Пакет"},
+            true);
     return records.join(u'~');
 }

@@ -48,15 +48,15 @@ QString ConfirmExportLargeTable(const QString& caption, const QString& target, q
     if (count >= 0)
         text += u" Всего записей: %1"_s.arg(count);
     if (count >= threshold)
-        text += u". Это довольно много и может занять много времени (в зависимости от "
-                u"производительности компьютера)."_s;
+        text +=
+            u". Это довольно много и может занять много времени (в зависимости от "
+            u"производительности компьютера)."_s;
     return text;
 }
 
 bool AgreesToExport(const QString& caption, const QString& target, qint64 count) {
-    return count <= ManyRecords ||
-           Messages::Installed().AskYesNo(
-               ConfirmExportLargeTable(caption, target, count, ManyRecords));
+    return count <= ManyRecords || Messages::Installed().AskYesNo(ConfirmExportLargeTable(
+                                       caption, target, count, ManyRecords));
 }
 
 QString InputFileNameFormula(const RowSource& rows, const QString& proposed,

@@ -72,9 +72,9 @@ DocumentsPacket DocumentsPacket::FromRows(const TextRows& rows) {
 TextRows DocumentsPacket::ToRows() const {
     TextRows rows;
     for (const PacketDocument& each : documents)
-        rows += TextRow{QString::number(each.turnOn),    each.templateName,
-                        each.file,                       each.fileFormula,
-                        QString::number(each.openAfter), each.saveFileNameInField};
+        rows += TextRow{
+            QString::number(each.turnOn),    each.templateName,       each.file, each.fileFormula,
+            QString::number(each.openAfter), each.saveFileNameInField};
     return rows;
 }
 

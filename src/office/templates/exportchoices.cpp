@@ -39,8 +39,9 @@ QString CaptionByFormula(const QString& formula, const RowSource& rows) {
 
 /// A field's name in brackets stands for its value in the current record.
 QString TitleOf(const QString& caption, const RowSource& rows) {
-    const SourceColumn* column =
-        IsEnclosedOnce(caption, u"[", u"]") ? rows.FindColumn(caption.sliced(1).chopped(1)) : nullptr;
+    const SourceColumn* column = IsEnclosedOnce(caption, u"[", u"]")
+                                     ? rows.FindColumn(caption.sliced(1).chopped(1))
+                                     : nullptr;
     const std::optional<SourceRecord> record = column ? rows.Current() : std::nullopt;
     return record ? record->Text(*column) : caption;
 }
@@ -90,18 +91,18 @@ bool ExportChoices::StoreCaptionFormula(const QString& formula) const {
 
 bool ExportTable(const RowSource& rows, const ExportChoices& choices) {
     if (choices.kind == DocumentKind::Word)
-        return ExportTableToWord(rows,
-                                 {.file = choices.file,
-                                  .openAfter = choices.openAfter,
-                                  .landscape = choices.landscape,
-                                  .caption = TitleOf(choices.caption, rows),
-                                  .fields = choices.fields,
-                                  .fieldHeaders = choices.headers,
-                                  .fieldTotals = choices.footers,
-                                  .subTables = choices.subTables,
-                                  .subTableRows = {choices.subTableHeaders, choices.subTableFooters},
-                                  .subTableCaptions = choices.subTableCaptions,
-                                  .rules = choices.rules});
+        return ExportTableToWord(
+            rows, {.file = choices.file,
+                   .openAfter = choices.openAfter,
+                   .landscape = choices.landscape,
+                   .caption = TitleOf(choices.caption, rows),
+                   .fields = choices.fields,
+                   .fieldHeaders = choices.headers,
+                   .fieldTotals = choices.footers,
+                   .subTables = choices.subTables,
+                   .subTableRows = {choices.subTableHeaders, choices.subTableFooters},
+                   .subTableCaptions = choices.subTableCaptions,
+                   .rules = choices.rules});
     return ExportTableToExcel(rows, {.file = choices.file,
                                      .openAfter = choices.openAfter,
                                      .landscape = choices.landscape,

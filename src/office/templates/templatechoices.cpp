@@ -75,12 +75,11 @@ bool TemplateChoices::StoreFormula(const QString& formula) const {
 
 QString MakeDocumentByTemplate(const SourceRecord& record, const TemplateChoices& choices) {
     Messages::Installed().ShowStatus(u"Экспорт в Microsoft %1..."_s.arg(KindName(choices.kind)));
-    const QString file =
-        choices.kind == DocumentKind::Word
-            ? ExportToWordByTemplate(record, choices.templateName, choices.output,
-                                     {WordTables(choices), choices.openAfter})
-            : ExportToExcelByTemplate(record, choices.templateName, choices.output,
-                                      {SheetTables(choices), choices.openAfter});
+    const QString file = choices.kind == DocumentKind::Word
+                             ? ExportToWordByTemplate(record, choices.templateName, choices.output,
+                                                      {WordTables(choices), choices.openAfter})
+                             : ExportToExcelByTemplate(record, choices.templateName, choices.output,
+                                                       {SheetTables(choices), choices.openAfter});
     Messages::Installed().ShowStatus(u"Готово"_s);
     return file;
 }

@@ -99,7 +99,8 @@ QCheckBox* DocumentDialog::MakeCheckBox(const char* name, const QString& text, c
 
 void DocumentDialog::LoadPosition(int defaultWidth, int defaultHeight) {
     LoadFormPosition(
-        *this, {.key = m_positionKey, .defaultWidth = defaultWidth, .defaultHeight = defaultHeight});
+        *this,
+        {.key = m_positionKey, .defaultWidth = defaultWidth, .defaultHeight = defaultHeight});
 }
 
 void DocumentDialog::Unloading() {

@@ -1,9 +1,9 @@
 #include "office/windows/fieldrulespane.h"
 
+#include "db/tables/fields.h"
 #include "grid/cells/valuelists.h"
 #include "grid/dialogs/listeditor.h"
 #include "grid/filters/filterlists.h"
-#include "db/tables/fields.h"
 #include "ui/boxes/filedialogs.h"
 #include "ui/controls/find.h"
 #include "ui/grid/gridcontrol.h"

@@ -97,8 +97,9 @@ QLayout* frmExportByTemplate::MakeFileRows() {
     txtTemplate = Named<QLineEdit>("txtTemplate");
     txtFileOrFolder = Named<QLineEdit>("txtFileOrFolder");
     lblFile = Named<QLabel>("lblFile");
-    lblFile->setToolTip(WrappedTip(u"Начальная папка для выходного файла задается в общих "
-                                   u"настройках - \"Папка для хранения документов\""_s));
+    lblFile->setToolTip(
+        WrappedTip(u"Начальная папка для выходного файла задается в общих "
+                   u"настройках - \"Папка для хранения документов\""_s));
     chkOpenAfter =
         MakeCheckBox("chkOpenAfter", u"Открыть файл после создания"_s,
                      u"По завершении генерации файла открыть его зарегистрированным приложением"_s);
@@ -109,20 +110,21 @@ QLayout* frmExportByTemplate::MakeFileRows() {
     rows->addWidget(Named<QLabel>("lblTemplate", u"Файл-шаблон"_s), 0, 0);
     rows->addWidget(txtTemplate, 0, 1);
     rows->addWidget(MakePictureButton("cmdChooseTemplateFile", u"document-open"_s,
-                                      u"Выбрать файл-шаблон"_s, [this] { ChooseTemplate(); }), 0, 2);
-    rows->addWidget(MakePictureButton("cmdOpenTemplate", u"document-edit"_s,
-                                      u"Открыть файл-шаблон для редактирования"_s,
-                                      [this] { OpenTemplate(); }),
-                    0, 3);
+                                      u"Выбрать файл-шаблон"_s, [this] { ChooseTemplate(); }),
+                    0, 2);
+    rows->addWidget(
+        MakePictureButton("cmdOpenTemplate", u"document-edit"_s,
+                          u"Открыть файл-шаблон для редактирования"_s, [this] { OpenTemplate(); }),
+        0, 3);
     rows->addWidget(lblFile, 1, 0);
     rows->addWidget(txtFileOrFolder, 1, 1);
     rows->addWidget(MakePictureButton("cmdChooseFile", u"document-open"_s,
                                       u"Указать имя выходного файла"_s, [this] { ChooseOutput(); }),
                     1, 2);
-    rows->addWidget(MakePictureButton("cmdFormula", u"insert-math-expression"_s,
-                                      u"Задать формулу для генерации имени файла"_s,
-                                      [this] { EditFormula(); }),
-                    1, 3);
+    rows->addWidget(
+        MakePictureButton("cmdFormula", u"insert-math-expression"_s,
+                          u"Задать формулу для генерации имени файла"_s, [this] { EditFormula(); }),
+        1, 3);
     auto* last = new QHBoxLayout;
     last->addWidget(chkOpenAfter, 1);
     last->addWidget(lblMore);
@@ -343,10 +345,11 @@ bool frmExportByTemplate::CheckTemplate() {
 }
 
 bool frmExportByTemplate::CheckOutput(const QString& output) {
-    const bool isFine = (!QFileInfo(output).isFile() ||
-                         Messages::Installed().AskDestructive(
-                             u"Файл %1 уже существует! Заместить его?"_s.arg(QuoteValue(output)))) &&
-                        PrepareDocumentFolder(output);
+    const bool isFine =
+        (!QFileInfo(output).isFile() ||
+         Messages::Installed().AskDestructive(
+             u"Файл %1 уже существует! Заместить его?"_s.arg(QuoteValue(output)))) &&
+        PrepareDocumentFolder(output);
     if (!isFine)
         SetFocusSafe(txtFileOrFolder, {.selectAll = true});
     return isFine;

@@ -117,8 +117,9 @@ QLayout* frmExportTable::MakeFileRows() {
 
 QLayout* frmExportTable::MakeOptions() {
     m_boxes = {
-        {MakeCheckBox("chkOpenAfter", u"Открыть файл после создания"_s,
-                      u"По завершении генерации файла открыть его зарегистрированным приложением"_s),
+        {MakeCheckBox(
+             "chkOpenAfter", u"Открыть файл после создания"_s,
+             u"По завершении генерации файла открыть его зарегистрированным приложением"_s),
          &ExportChoices::openAfter},
         {MakeCheckBox("chkFieldsHeaders", u"Экспорт заголовков полей"_s,
                       u"Если данная галочка отмечена, сначала будут напечатаны наименования полей, "
@@ -224,10 +225,11 @@ QWidget* frmExportTable::MakeSubTablesPane() {
 void frmExportTable::FillLists(const RowSource& rows) {
     QList<ListEntry> fields;
     for (const SourceColumn& column : rows.Columns())
-        fields += {.text = column.caption,
-                   .data = column.field,
-                   .ticked = m_choices.fields.isEmpty() ? column.visible || column.IsBinary()
-                                                        : IsAmong(m_choices.fields, column.caption)};
+        fields +=
+            {.text = column.caption,
+             .data = column.field,
+             .ticked = m_choices.fields.isEmpty() ? column.visible || column.IsBinary()
+                                                  : IsAmong(m_choices.fields, column.caption)};
     lstFields->SetEntries(fields);
 
     QList<ListEntry> subTables;
@@ -332,7 +334,8 @@ void frmExportTable::Accept() {
     if (folder == GetDocumentsFolder())
         QDir().mkdir(folder);
     if (!QFileInfo(folder).isDir()) {
-        messages.ShowMessage(u"Папка \"%1\" не найдена!"_s.arg(folder), Messages::Icon::Information);
+        messages.ShowMessage(u"Папка \"%1\" не найдена!"_s.arg(folder),
+                             Messages::Icon::Information);
         return SetFocusSafe(txtFile, {.selectAll = true});
     }
     if (!AgreesToExport(rows->Caption(), u"Microsoft "_s + KindName(chosen.kind),

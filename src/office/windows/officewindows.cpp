@@ -37,7 +37,7 @@ QList<GridWindow> OfficeWindows() {
         windows += WindowOf(u"ExportTo"_s + KindName(kind), u"frmExportTable"_s,
                             [kind](MyGrid& grid) { frmExportTable::FormOpen(grid, kind); });
         windows += WindowOf(u"New%1Doc"_s.arg(KindName(kind)), u"frmExportByTemplate"_s,
-                                [kind](MyGrid& grid) { frmExportByTemplate::FormOpen(grid, kind); });
+                            [kind](MyGrid& grid) { frmExportByTemplate::FormOpen(grid, kind); });
     }
     return windows;
 }

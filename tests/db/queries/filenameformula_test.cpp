@@ -10,8 +10,8 @@ namespace {
 
 struct FileNameFormulas : Practice {
     FileNameFormulas() {
-        for (const QString& values : {u"'Анна', 'Ржев'"_s, uR"('../../etc\x: "1"', '..')"_s,
-                                      u"'', ''"_s})
+        for (const QString& values :
+             {u"'Анна', 'Ржев'"_s, uR"('../../etc\x: "1"', '..')"_s, u"'', ''"_s})
             db.Con().Execute(u"INSERT INTO tblMain (Name, City) VALUES (%1)"_s.arg(values));
         db.UpdateTableCaption(u"tblMain"_s, u"Пациенты"_s, true);
         Set(u"Constants"_s, u"ARCHIVE|/srv/архив"_s);
@@ -68,8 +68,8 @@ TEST_F(FileNameFormulas, OnlyTheFormulaNamesFolders) {
 TEST_F(FileNameFormulas, AHiddenFieldGetsIntoNoName) {
     db.SetUser({.id = 7, .role = u"Врач"_s});
     db.SetPermissions(PermissionRules::FromText(u"tblMain|Name|NO"_s, {}));
-    for (const QString& formula : {u"[Name]"_s, u"Name & ''"_s, u"[tblMain].[Name]"_s,
-                                   u"SELECT Name FROM tblMain"_s})
+    for (const QString& formula :
+         {u"[Name]"_s, u"Name & ''"_s, u"[tblMain].[Name]"_s, u"SELECT Name FROM tblMain"_s})
         EXPECT_FALSE(Name(0, formula).contains(u"Анна")) << qPrintable(formula);
     EXPECT_EQ(TextFileFormula(Record(0).Source(), u".xlsx"_s), u"[City] & '.xlsx'"_s);
 }

@@ -73,7 +73,8 @@ TEST_F(OfficeDialogs, NameContentsAndLinkAreThoseOfTheRecordCurrentAtOk) {
     EXPECT_FALSE(IsOpen());
     EXPECT_EQ(Files(), u"Анна.docx"_s);
     EXPECT_TRUE(Document(u"Анна.docx"_s).contains(u"Анна"));
-    EXPECT_EQ(Value(u"SELECT Name FROM tblMain WHERE Link IS NOT NULL AND Link <> ''"_s), u"Анна"_s);
+    EXPECT_EQ(Value(u"SELECT Name FROM tblMain WHERE Link IS NOT NULL AND Link <> ''"_s),
+              u"Анна"_s);
     EXPECT_EQ(Current(u"Link"_s), GetDocumentsFolder() + u"Анна.docx"_s);
     EXPECT_EQ(Stored(u"1.qdfMain.ExportToWord.OpenAfter"_s), u"0"_s);
 }
@@ -92,9 +93,10 @@ TEST_F(OfficeDialogs, AFailedCheckLeavesTheDialogOpenAndTheOldFileAlone) {
     tryWith("txtTemplate", u"/нет.docx"_s);
     tryWith("txtFileOrFolder", u"/нет/папки/1.docx"_s);
     tryWith("txtFileOrFolder", folder.filePath(u"Письмо.doc"_s));
-    EXPECT_EQ(told.boxes,
-              (QStringList{u"Файл \"/нет.docx\" не найден!"_s,
-                           u"Папка, в которой нужно создать файл \"/нет/папки/\", не существует!"_s}));
+    EXPECT_EQ(
+        told.boxes,
+        (QStringList{u"Файл \"/нет.docx\" не найден!"_s,
+                     u"Папка, в которой нужно создать файл \"/нет/папки/\", не существует!"_s}));
     EXPECT_EQ(told.questions, QStringList(u"Файл '%1' уже существует! Заместить его?"_s.arg(
                                   folder.filePath(u"Письмо.docx"_s))));
 
@@ -172,10 +174,11 @@ TEST_F(OfficeDialogs, AnExportOffersNoHiddenFieldAndRemembersItsChoices) {
     Part<ListBox>("lstSubTables").SetTicked(1, true);
     EXPECT_TRUE(Part("optOrientLandscape").isChecked());
     Click("cmdOK");
-    Openpyxl::Expect(GetDocumentsFolder() + u"Вера.xlsx"_s,
-                     {{"row(2)", "['Вера']"},
-                      {"[t in everything for t in ('Йод', 'Анна', 'Ржев')]", "[True, False, False]"},
-                      {"ws.page_setup.orientation", "'landscape'"}});
+    Openpyxl::Expect(
+        GetDocumentsFolder() + u"Вера.xlsx"_s,
+        {{"row(2)", "['Вера']"},
+         {"[t in everything for t in ('Йод', 'Анна', 'Ржев')]", "[True, False, False]"},
+         {"ws.page_setup.orientation", "'landscape'"}});
     Show(u"ExportToExcel"_s);
     EXPECT_EQ(Part<ListBox>("lstFields").Text(), u"Name"_s);
 }
