@@ -58,7 +58,14 @@ DocumentsPacket DocumentsPacket::FromText(const QString& text) {
 }
 
 QString DocumentsPacket::ToText() const {
-    return TextRowsToText(ToRows(), u"\r"_s);
+    // A "~" from a record would split a list of one row. A name that a formula gave is worked out
+    // again before it is used, so nothing is lost.
+    DocumentsPacket stored = *this;
+    for (PacketDocument& document : stored.documents) {
+        if (!document.fileFormula.isEmpty())
+            document.file.replace(u'~', u'_');
+    }
+    return TextRowsToText(stored.ToRows(), u"\r"_s);
 }
 
 DocumentsPacket DocumentsPacket::FromRows(const TextRows& rows) {

@@ -82,7 +82,7 @@ QWidget* DocumentDialog::MakeDialogButtons() {
 }
 
 QAbstractButton* DocumentDialog::MakePictureButton(const char* name, const QString& icon,
-                                                const QString& tip, std::function<void()> work) {
+                                                   const QString& tip, std::function<void()> work) {
     auto* button = Named<QToolButton>(name);
     button->setIcon(QIcon::fromTheme(icon));
     button->setToolTip(tip);
