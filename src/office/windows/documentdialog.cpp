@@ -93,7 +93,7 @@ QAbstractButton* DocumentDialog::MakePictureButton(const char* name, const QStri
 
 QCheckBox* DocumentDialog::MakeCheckBox(const char* name, const QString& text, const QString& tip) {
     auto* box = Named<QCheckBox>(name, text);
-    box->setToolTip(WrappedTip(tip));
+    box->setToolTip(TipInLines(tip));
     return box;
 }
 
@@ -126,6 +126,6 @@ std::optional<SourceRecord> RequireCurrentRecord(MyGrid& grid) {
     return record;
 }
 
-QString WrappedTip(const QString& tip) {
+QString TipInLines(const QString& tip) {
     return tip.isEmpty() ? tip : u"<p>"_s + tip.toHtmlEscaped() + u"</p>"_s;
 }

@@ -53,4 +53,4 @@ std::optional<SourceRecord> CurrentRecordOf(MyGrid& grid);
 std::optional<SourceRecord> RequireCurrentRecord(MyGrid& grid);
 
 /// Returns a text that tool tips break into lines.
-QString WrappedTip(const QString& tip);
+QString TipInLines(const QString& tip);

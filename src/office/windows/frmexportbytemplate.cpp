@@ -98,7 +98,7 @@ QLayout* frmExportByTemplate::MakeFileRows() {
     txtFileOrFolder = Named<QLineEdit>("txtFileOrFolder");
     lblFile = Named<QLabel>("lblFile");
     lblFile->setToolTip(
-        WrappedTip(u"Начальная папка для выходного файла задается в общих "
+        TipInLines(u"Начальная папка для выходного файла задается в общих "
                    u"настройках - \"Папка для хранения документов\""_s));
     chkOpenAfter =
         MakeCheckBox("chkOpenAfter", u"Открыть файл после создания"_s,
@@ -153,7 +153,7 @@ QWidget* frmExportByTemplate::MakeMoreOptions() {
     txtSaveFileNameInField = Named<QLineEdit>("txtSaveFileNameInField");
     auto* label = Named<QLabel>("lblSaveFileNameInField",
                                 u"Вставить ссылку на сгенерированный документ в поле"_s);
-    label->setToolTip(WrappedTip(
+    label->setToolTip(TipInLines(
         u"Для сохранения ссылки на сгенерированный документ в поле главной или подчиненной таблицы "
         u"введите внутреннее имя поля, например [Field1] или [tblSubtable].[Field1]"_s));
 

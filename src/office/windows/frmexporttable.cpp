@@ -152,7 +152,7 @@ QLayout* frmExportTable::MakeFieldsPane(const QString& tableCaption) {
     lstFields = MakeList("lstFields", u"Отметьте поля, которые нужно экспортировать в документ"_s);
     lblMore = Named<QPushButton>("lblMore");
     lblMore->setFlat(true);
-    lblMore->setToolTip(WrappedTip(
+    lblMore->setToolTip(TipInLines(
         u"Правила экспорта полей и условного форматирования. Например, если какое-то поле равно "
         u"какому-то значению, добавляем текст (в начало или в конец), заменяем, выделяем жирным "
         u"шрифтом или цветом, вообще не выводим поле и др. действия"_s));
