@@ -1,8 +1,6 @@
 #include "office/templates/documentfiles.h"
 
-#include "db/host.h"
 #include "db/upkeep/folders.h"
-#include "util/files/fileerror.h"
 #include "util/files/paths.h"
 #include "util/messages.h"
 
@@ -12,8 +10,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-constexpr int ProgressMilliseconds = 250;
 
 void Warn(const QString& text) {
     Messages::Installed().ShowMessage(text, Messages::Icon::Warning,
@@ -55,26 +51,6 @@ QString WithEndingOfTemplate(const QString& file, const QString& templatePath) {
     return file;
 }
 
-bool RunDocumentJob(const QString& place, const std::function<void()>& work) {
-    Messages& messages = Messages::Installed();
-    bool done = false;
-    try {
-        work();
-        done = true;
-    } catch (const FileError& error) {
-        messages.ShowMessage(error.Text(), Messages::Icon::Critical);
-    } catch (const std::exception& error) {
-        messages.ShowErrorMessage(place, error);
-    }
-    messages.ShowStatus(u"Готово"_s);
-    return done;
-}
-
-void OpenDocument(const QString& file) {
-    Messages::Installed().ShowStatus(u"Запускаем..."_s);
-    Host::Installed().OpenFileInShell(file, {});
-}
-
 QString RunFileNames::Take(const QString& path) {
     const QString extension = GetFileExtension(path);
     const QString ending = extension.isEmpty() ? QString() : u'.' + extension;
@@ -86,16 +62,4 @@ QString RunFileNames::Take(const QString& path) {
     } while (m_taken.contains(free.toLower()));
     m_taken << free.toLower();
     return free;
-}
-
-RunProgress::RunProgress(const QString& text, qint64 count) : m_text(text), m_count(count) {
-    Messages::Installed().ShowStatus(text);
-    m_sinceShown.start();
-}
-
-void RunProgress::Show(qint64 done) {
-    if (m_sinceShown.elapsed() < ProgressMilliseconds)
-        return;
-    Messages::Installed().ShowStatus(m_text + u" (%1%)"_s.arg(done * 100 / m_count));
-    m_sinceShown.restart();
 }

@@ -1,11 +1,10 @@
 #pragma once
 
-#include <QElapsedTimer>
+#include "db/documentjob.h"
+
 #include <QHash>
 #include <QSet>
 #include <QString>
-
-#include <functional>
 
 // What the writers of all kinds of documents do with their files before and after writing.
 
@@ -22,12 +21,6 @@ QString FindDocumentTemplate(const QString& name);
 /// has the new ending.
 QString WithEndingOfTemplate(const QString& file, const QString& templatePath);
 
-/// Runs the work, tells the user why it failed if it throws, and ends with the status "Готово".
-[[nodiscard]] bool RunDocumentJob(const QString& place, const std::function<void()>& work);
-
-/// Opens a finished document with the user's own program.
-void OpenDocument(const QString& file);
-
 /// Keeps the files of one run apart when the formula gives several records the same name.
 class RunFileNames {
 public:
@@ -37,16 +30,4 @@ public:
 private:
     QSet<QString> m_taken;
     QHash<QString, int> m_lastNumbers;
-};
-
-/// Shows how far a run over many records has come, a few times a second.
-class RunProgress {
-public:
-    RunProgress(const QString& text, qint64 count);
-    void Show(qint64 done);
-
-private:
-    QString m_text;
-    qint64 m_count;
-    QElapsedTimer m_sinceShown;
 };
