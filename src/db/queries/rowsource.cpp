@@ -81,6 +81,12 @@ RowSource::RowSource(SourceLayout layout, const QString& sql)
 RowSource::RowSource(std::shared_ptr<const SourceLayout> layout, const QString& sql)
     : d(std::make_shared<Private>(Private{.layout = std::move(layout), .sql = sql})) {}
 
+RowSource RowSource::Reread() const {
+    RowSource source(d->layout, d->sql);
+    source.d->place = d->place;
+    return source;
+}
+
 const QString& RowSource::Table() const {
     return d->layout->table;
 }

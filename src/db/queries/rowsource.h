@@ -28,6 +28,9 @@ public:
     /// `sql` must already hold the user's record rules, as the queries of this folder do.
     RowSource(SourceLayout layout, const QString& sql);
 
+    /// Returns a source of the same query and columns that reads its rows anew.
+    RowSource Reread() const;
+
     const QString& Table() const;
     const QString& Caption() const;
     const QString& Sql() const;

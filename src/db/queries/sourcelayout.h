@@ -24,6 +24,8 @@ struct SourceColumn {
     Alignment alignment = Alignment::Left;
     /// Whether the user has the column on screen. Binary fields never are.
     bool visible = true;
+    /// The user wants the column, but a rule of the table hides it for the current record.
+    bool hiddenByRule = false;
     /// The position among the fields of the query, from 0.
     int index = 0;
     /// `format`, read once. `SetFormat` keeps the two alike.

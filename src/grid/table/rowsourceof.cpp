@@ -17,8 +17,10 @@ void TakeColumns(SourceLayout& layout, const GridControl& grid) {
     for (SourceColumn& column : layout.columns) {
         const GridColumn* shown = grid.FindColumn(column.field);
         column.visible = shown && shown->Visible() && !column.IsBinary();
-        if (shown)
-            column.caption = shown->Caption();
+        if (!shown)
+            continue;
+        column.caption = shown->Caption();
+        column.hiddenByRule = GetTagValue(shown, u"HiddenByConditionalVisibility"_s) == u"1";
     }
     std::ranges::stable_sort(layout.columns, {}, [&](const SourceColumn& column) {
         const GridColumn* shown = grid.FindColumn(column.field);
