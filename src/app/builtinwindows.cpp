@@ -4,6 +4,7 @@
 #include "commands/settingscopies.h"
 #include "designer/fields/frmaddfield.h"
 #include "designer/tables/tablewindows.h"
+#include "export/windows/exportwindows.h"
 #include "grid/table/commands/deletefield.h"
 #include "office/windows/officewindows.h"
 #include "record/find/frmfind.h"
@@ -12,6 +13,7 @@
 
 QList<GridWindow> BuiltInGridWindows() {
     QList<GridWindow> windows = RecordFormWindows();
+    windows += ExportWindows();
     windows += OfficeWindows();
     windows += {QStringLiteral("Find"), frmFind::FormOpen};
     windows += CopyUserSettingsWindow();

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "export/windows/documentdialog.h"
 #include "office/templates/documentspacket.h"
-#include "office/windows/documentdialog.h"
 
 class GridColumn;
 class ListEditor;

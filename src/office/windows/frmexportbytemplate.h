@@ -1,7 +1,7 @@
 #pragma once
 
+#include "export/windows/documentdialog.h"
 #include "office/templates/templatechoices.h"
-#include "office/windows/documentdialog.h"
 
 class QLabel;
 class QLineEdit;

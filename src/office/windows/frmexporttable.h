@@ -1,7 +1,7 @@
 #pragma once
 
+#include "export/windows/documentdialog.h"
 #include "office/templates/exportchoices.h"
-#include "office/windows/documentdialog.h"
 #include "ui/controls/listbuttons.h"
 
 class FieldRulesPane;

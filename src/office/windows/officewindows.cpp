@@ -2,6 +2,7 @@
 
 #include "db/host.h"
 #include "db/upkeep/folders.h"
+#include "export/windows/exportwindows.h"
 #include "office/templates/defaulttemplates.h"
 #include "office/windows/frmdocumentspacket.h"
 #include "office/windows/frmexportbytemplate.h"
@@ -12,32 +13,15 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-void Reporting(const QString& place, const std::function<void()>& work) {
-    try {
-        work();
-    } catch (const std::exception& error) {
-        Messages::Installed().ShowErrorMessage(place, error);
-    }
-}
-
-GridWindow WindowOf(const QString& key, const QString& form, std::function<void(MyGrid&)> open) {
-    return {key, [=](const GridWindowCall& call) {
-                Reporting(form + u".FormOpen"_s, [&] { open(call.owner); });
-            }};
-}
-
-}  // namespace
-
 QList<GridWindow> OfficeWindows() {
     QList<GridWindow> windows{
-        WindowOf(u"DocumentsPacket"_s, u"frmDocumentsPacket"_s, frmDocumentsPacket::FormOpen)};
+        ExportWindow(u"DocumentsPacket"_s, u"frmDocumentsPacket"_s, frmDocumentsPacket::FormOpen)};
     for (const DocumentKind kind : {DocumentKind::Word, DocumentKind::Excel}) {
-        windows += WindowOf(u"ExportTo"_s + KindName(kind), u"frmExportTable"_s,
-                            [kind](MyGrid& grid) { frmExportTable::FormOpen(grid, kind); });
-        windows += WindowOf(u"New%1Doc"_s.arg(KindName(kind)), u"frmExportByTemplate"_s,
-                            [kind](MyGrid& grid) { frmExportByTemplate::FormOpen(grid, kind); });
+        windows += ExportWindow(u"ExportTo"_s + KindName(kind), u"frmExportTable"_s,
+                                [kind](MyGrid& grid) { frmExportTable::FormOpen(grid, kind); });
+        windows +=
+            ExportWindow(u"New%1Doc"_s.arg(KindName(kind)), u"frmExportByTemplate"_s,
+                         [kind](MyGrid& grid) { frmExportByTemplate::FormOpen(grid, kind); });
     }
     return windows;
 }
@@ -49,10 +33,12 @@ void DocumentByTemplate(const QString& parameter, MyGrid* grid) {
             u"Не указан файл-шаблон! Для генерации документа по шаблону необходимо указать "
             u"файл-шаблон в качестве параметра в настройке панели инструментов для данной кнопки."_s,
             Messages::Icon::Critical, u"Создание документа по шаблону"_s);
-    Reporting(u"DocumentByTemplate"_s, [&] {
+    try {
         if (const auto record = grid ? RequireCurrentRecord(*grid) : std::nullopt)
             MakeDocumentAtOnce(*record, templateName);
-    });
+    } catch (const std::exception& error) {
+        Messages::Installed().ShowErrorMessage(u"DocumentByTemplate"_s, error);
+    }
 }
 
 void OpenTemplatesFolder() {

@@ -1,4 +1,4 @@
-#include "office/windows/documentdialog.h"
+#include "export/windows/documentdialog.h"
 
 #include "grid/table/mygrid.h"
 #include "grid/table/rowsourceof.h"

@@ -1,0 +1,68 @@
+#include "export/writers/chartdata.h"
+
+#include "db/queries/rowsource.h"
+#include "sql/fieldtypes.h"
+#include "util/text/patterns.h"
+#include "util/values/value.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+std::vector<SourceColumn> VisibleInQueryOrder(const RowSource& rows) {
+    std::vector<SourceColumn> columns = rows.VisibleColumns();
+    std::ranges::sort(columns, {}, &SourceColumn::index);
+    return columns;
+}
+
+double NumberOf(const QVariant& value, const SourceColumn& column) {
+    if (column.type == Ado::Boolean)
+        return value.toBool() ? 1 : 0;
+    const double number = value.toDouble();
+    return std::isfinite(number) ? number : 0;
+}
+
+}  // namespace
+
+std::vector<SourceColumn> ChartableColumns(const RowSource& rows) {
+    std::vector<SourceColumn> columns = VisibleInQueryOrder(rows);
+    std::erase_if(columns, [](const SourceColumn& column) {
+        return !IsNumericFieldType(column.type, {.booleans = true});
+    });
+    return columns;
+}
+
+QString GetGridNumericColumns(const RowSource& rows, bool caption) {
+    QString fractional;
+    QString whole;
+    for (const SourceColumn& column : VisibleInQueryOrder(rows)) {
+        const QString& name = caption ? column.caption : column.field;
+        if (IsLikeAny(column.field, false, {u"*Amount*"_s, u"*Quant*"_s, u"*Price*"_s}))
+            return name;
+        if (IsIntegerFieldType(column.type))
+            whole = name;
+        else if (IsNumericFieldType(column.type))
+            fractional = name;
+    }
+    return fractional.isEmpty() ? whole : fractional;
+}
+
+ChartData::Series ReadChartSeries(const RowSource& rows, const SourceColumn& column) {
+    ChartData::Series series{column.caption, std::vector<double>(rows.RowCount())};
+    for (qint64 row = 0; row < std::ssize(series.values); ++row)
+        series.values[row] = NumberOf(rows.Value(row, column), column);
+    return series;
+}
+
+QStringList ReadChartLabels(const RowSource& rows, const SourceColumn& column) {
+    QStringList labels(rows.RowCount());
+    for (qint64 row = 0; row < labels.size(); ++row) {
+        const QVariant value = rows.Value(row, column);
+        if (Values::HasValue(value))
+            labels[row] = Values::NumberToText(NumberOf(value, column));
+    }
+    return labels;
+}
