@@ -182,7 +182,7 @@ bool LoadGridColWidths(GridControl& grid, const LayoutPlace& place) {
 }
 
 void LoadGridColOrder(GridControl& grid, const LayoutPlace& place) {
-    ColumnOrder::FromText(Load(grid, orderKey, place), FieldsByIndex(grid)).ApplyTo(grid);
+    ApplyColumnOrder(grid, ColumnOrder::FromText(Load(grid, orderKey, place), FieldsByIndex(grid)));
     Remember(grid, orderKey, place, Order(grid));
 }
 

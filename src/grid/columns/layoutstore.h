@@ -1,5 +1,7 @@
 #pragma once
 
+#include "db/settings/columnlists.h"
+
 #include <QString>
 
 class GridControl;
@@ -49,13 +51,6 @@ void ApplyColumnMerge(GridControl& grid, const QString& table);
 /// Returns the row height that the grid has afterwards.
 int LoadGridRowHeight(GridControl& grid, const LayoutPlace& place = {}, int defaultHeight = 225);
 
-/// The columns of a grid in the stored formats. An empty part stands for "as it is".
-struct GridLayout {
-    QString order = {};
-    QString visible = {};
-    QString widths = {};
-    QString merge = {};
-};
 /// Leaves out the merging.
 GridLayout GetGridLayout(const GridControl& grid);
 /// Applies the layout within the user's field permissions, and saves all of it but the merging.
