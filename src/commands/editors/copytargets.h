@@ -14,7 +14,9 @@ struct CopyTargets {
     QStringList names = {};
 };
 
+enum class OfferedUsers { All, WithoutAdministrators };
+
 /// Lets the user tick the targets and change the source, which is `sourceUserId` at first. Returns
-/// nothing when the user cancels or ticks nobody. Throws when the users can't be read.
+/// nothing when the user cancels or ticks nobody but the source. Throws when the users can't be read.
 std::optional<CopyTargets> AskCopyTargets(const QString& title, const QString& description,
-                                          int sourceUserId);
+                                          int sourceUserId, OfferedUsers offered = OfferedUsers::All);

@@ -121,7 +121,7 @@ frmMenu::frmMenu(MainMenu& menu)
     : UserSettingDialog(
           menu.window(),
           {.title = u"Копировать меню"_s,
-           .subject = u"меню"_s,
+           .subject = u"настройки меню"_s,
            .buttonTip = u"Копировать настройки меню от одного пользователя к другим"_s}),
       m_mainMenu(menu),
       m_list(new ListEditor("grdMain", Columns())),

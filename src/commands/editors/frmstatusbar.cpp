@@ -29,7 +29,7 @@ frmStatusBar::frmStatusBar(StatusBar& bar)
     : UserSettingDialog(
           bar.window(),
           {.title = u"Копировать настройки"_s,
-           .subject = u"строки-статуса"_s,
+           .subject = u"настройки строки-статуса"_s,
            .buttonTip = u"Копировать настройки строки-статуса от одного пользователя к другим"_s}),
       m_bar(bar),
       lstPanels(Named<ListBox>("lstPanels")) {

@@ -58,7 +58,7 @@ frmToolbar::frmToolbar(const MyGrid& grid)
     : UserSettingDialog(
           FindWindow(u"frmMain"_s),
           {.title = copyTitle,
-           .subject = u"панели инструментов таблицы '%1'"_s.arg(grid.TableCaption()),
+           .subject = u"настройки панели инструментов таблицы '%1'"_s.arg(grid.TableCaption()),
            .buttonTip =
                u"Копировать настройки панели инструментов от одного пользователя к другим"_s}),
       m_table(grid.DbTable()),

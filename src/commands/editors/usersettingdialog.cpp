@@ -1,6 +1,5 @@
 #include "commands/editors/usersettingdialog.h"
 
-#include "commands/editors/copytargets.h"
 #include "db/cdb.h"
 #include "db/settings/rereading.h"
 #include "db/users/rights.h"
@@ -17,6 +16,8 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 UserSettingDialog::UserSettingDialog(QWidget* owner, const CopyTexts& copyTexts)
@@ -24,44 +25,54 @@ UserSettingDialog::UserSettingDialog(QWidget* owner, const CopyTexts& copyTexts)
       m_copyTexts(copyTexts),
       cboUser(Named<ComboBox>("cboUser", ComboBox::ListOnly, this)),
       m_buttons(new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel |
-                                     QDialogButtonBox::Apply)) {
-    cboUser->setVisible(CDb::Instance().Multiuser());
-}
+                                     QDialogButtonBox::Apply)) {}
 
-bool UserSettingDialog::Start(QLayout* content) {
+bool UserSettingDialog::Start(QLayout* content, const Frame& frame) {
     CDb& db = CDb::Instance();
+    m_offered = frame.users;
+    const bool hasUsers = db.Multiuser() || m_offered != OfferedUsers::All;
     auto* rows = new QVBoxLayout(this);
-    if (db.Multiuser())
-        rows->addLayout(MakeUserRow());
+    if (frame.heading)
+        rows->addWidget(frame.heading);
+    cboUser->setVisible(hasUsers);
+    if (hasUsers)
+        rows->addLayout(MakeUserRow(frame.userTip));
     rows->addLayout(content);
     rows->addWidget(m_buttons);
     SetUpButtons();
+    m_buttons->button(QDialogButtonBox::Apply)->setVisible(frame.hasApply);
 
-    const bool isRead = Try([&] {
-        if (db.Multiuser()) {
-            for (const Account& account : GetAccounts())
-                cboUser->addItem(account.name, account.id);
-            cboUser->setCurrentIndex(cboUser->findData(db.UserID()));
-        }
-        ShowUser(db.UserID());
-    });
+    const int first = frame.firstUserId > 0 ? frame.firstUserId : db.UserID();
+    const bool isRead = Try([&] { ShowUser(hasUsers ? FillUsers(first) : first); });
     if (!isRead) {
         Unload();
         return false;
     }
     connect(cboUser, &ComboBox::Clicked, this, &UserSettingDialog::ChooseUser);
-    if (!IsAdministrator())
+    if (!IsAdministrator() || m_userId == 0)
         EnableControlsByType(*this, false, {u"cmdCancel"_s});
     return true;
 }
 
-QLayout* UserSettingDialog::MakeUserRow() {
+int UserSettingDialog::FillUsers(int wantedUserId) {
+    for (const Account& account : GetAccounts()) {
+        if (m_offered == OfferedUsers::All || !account.isAdministrator)
+            cboUser->addItem(account.name, account.id);
+    }
+    cboUser->setCurrentIndex(std::max(cboUser->findData(wantedUserId), 0));
+    return cboUser->currentData().toInt();
+}
+
+QLayout* UserSettingDialog::MakeUserRow(const QString& tip) {
     auto* copy = Named<QPushButton>("cmdCopyToUser", u"Копировать..."_s);
     copy->setToolTip(m_copyTexts.buttonTip);
     connect(copy, &QPushButton::clicked, this, &UserSettingDialog::CopyToUsers);
     cboUser->setMinimumContentsLength(18);
+    auto* label = Named<QLabel>("lblUser", u"Пользователь:"_s);
+    label->setToolTip(tip);
+    cboUser->setToolTip(tip);
     auto* row = new QHBoxLayout;
-    row->addWidget(Named<QLabel>("lblUser", u"Пользователь:"_s));
+    row->addWidget(label);
     row->addWidget(cboUser);
     row->addWidget(copy);
     row->addStretch(1);
@@ -122,7 +133,8 @@ void UserSettingDialog::ChooseUser() {
 }
 
 bool UserSettingDialog::Apply() {
-    return CommitGrids(*this) && Try([&] {
+    bool isValid = false;
+    return CommitGrids(*this) && Try([&] { isValid = CheckSetting(); }) && isValid && Try([&] {
                StoreSetting(m_userId);
                RefreshProgram();
            });
@@ -134,9 +146,9 @@ void UserSettingDialog::CopyToUsers() {
     Try([&] {
         const std::optional<CopyTargets> chosen = AskCopyTargets(
             m_copyTexts.title,
-            u"Выберите пользователей, которым копировать все настройки %1 пользователя:"_s.arg(
+            u"Выберите пользователей, которым копировать все %1 пользователя:"_s.arg(
                 m_copyTexts.subject),
-            m_userId);
+            m_userId, m_offered);
         if (!chosen)
             return;
         CopySetting(chosen->source.id, chosen->ids);
@@ -144,7 +156,7 @@ void UserSettingDialog::CopyToUsers() {
         // The edited user may be among the targets, and OK would undo the copy.
         ShowUser(m_userId);
         Messages::Installed().ShowMessage(
-            u"Все настройки %1 пользователя '%2' были успешно откопированы пользователям: '%3'."_s
+            u"Все %1 пользователя '%2' были успешно откопированы пользователям: '%3'."_s
                 .arg(m_copyTexts.subject, chosen->source.name, chosen->names.join(u';')),
             Messages::Icon::Information);
     });

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "commands/editors/copytargets.h"
 #include "ui/windows/appwindow.h"
 
 #include <functional>
@@ -20,19 +21,33 @@ protected:
     struct CopyTexts {
         /// The title of the list of users.
         QString title;
-        /// Completes "все настройки ... пользователя": "меню".
+        /// Completes "все ... пользователя": "настройки меню".
         QString subject;
         QString buttonTip;
     };
 
+    struct Frame {
+        /// A dialog that leaves out the administrators has its choice of users even while nobody
+        /// signs in.
+        OfferedUsers users = OfferedUsers::All;
+        /// The user to show first, if he is offered. 0 means the signed-in user.
+        int firstUserId = 0;
+        bool hasApply = true;
+        /// Stands above the choice of the user.
+        QWidget* heading = nullptr;
+        QString userTip = {};
+    };
+
     UserSettingDialog(QWidget* owner, const CopyTexts& copyTexts);
 
-    /// Puts the frame around `content` and shows the signed-in user's setting. Returns false, after
+    /// Puts the frame around `content` and shows the first user's setting. Returns false, after
     /// reporting why and unloading the dialog, when it can't be read.
-    [[nodiscard]] bool Start(QLayout* content);
+    [[nodiscard]] bool Start(QLayout* content, const Frame& frame);
+    [[nodiscard]] bool Start(QLayout* content) { return Start(content, {}); }
     /// Adds the button "По умолчанию". Call it before `Start`.
     QPushButton* AddDefaultButton();
 
+    /// Returns 0 when there is no user to offer.
     int EditedUserId() const { return m_userId; }
     QString EditedUserName() const;
     /// Stores what is shown, including an open cell. Returns false when that was refused or failed.
@@ -42,6 +57,8 @@ protected:
 
     // These throw on failure.
 
+    /// Returns whether what is shown can be stored. If not, it has told the user why.
+    virtual bool CheckSetting() { return true; }
     virtual void ShowSetting(int userId) = 0;
     virtual void StoreSetting(int userId) = 0;
     virtual void CopySetting(int sourceUserId, const std::vector<int>& targetUserIds) = 0;
@@ -51,7 +68,9 @@ protected:
     void Unloading() override;
 
 private:
-    QLayout* MakeUserRow();
+    QLayout* MakeUserRow(const QString& tip);
+    /// Returns the key of the user who is chosen afterwards, or 0 when none is offered.
+    int FillUsers(int wantedUserId);
     void SetUpButtons();
     void ShowUser(int userId);
     void ChooseUser();
@@ -60,5 +79,6 @@ private:
     const CopyTexts m_copyTexts;
     ComboBox* const cboUser;
     QDialogButtonBox* const m_buttons;
+    OfferedUsers m_offered = OfferedUsers::All;
     int m_userId = 0;
 };

@@ -41,6 +41,10 @@ std::vector<StoredAccount> ReadAccounts(const QString& tail) {
     return accounts;
 }
 
+Account AccountOf(const CDb::User& user) {
+    return {user.id, user.name, user.role == CDb::administratorRole};
+}
+
 std::optional<StoredAccount> FindAccount(int userId) {
     const auto found = ReadAccounts(u"WHERE ID = "_s + QString::number(userId));
     return found.empty() || found[0].disabled ? std::nullopt : std::optional(found[0]);
@@ -61,14 +65,14 @@ std::vector<Account> GetAccounts() {
     std::vector<Account> accounts;
     for (const StoredAccount& each : ReadAccounts(u"ORDER BY UserName"_s))
         if (!each.disabled)
-            accounts.push_back({each.user.id, each.user.name});
+            accounts.push_back(AccountOf(each.user));
     return accounts;
 }
 
 std::vector<Account> GetAllAccounts() {
     std::vector<Account> accounts;
     for (const StoredAccount& each : ReadAccounts(u"ORDER BY UserName"_s))
-        accounts.push_back({each.user.id, each.user.name});
+        accounts.push_back(AccountOf(each.user));
     return accounts;
 }
 

@@ -13,6 +13,7 @@
 struct Account {
     int id = 0;
     QString name;  ///< may repeat
+    bool isAdministrator = false;
 };
 /// Those that may sign in, by name.
 std::vector<Account> GetAccounts();
