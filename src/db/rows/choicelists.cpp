@@ -44,7 +44,7 @@ std::unique_ptr<Recordset> CreateListRecordset(const QStringList& items, const Q
 
 std::unique_ptr<Recordset> GetTableCaptionsRecordset(const QStringList& excluded, bool service) {
     return CreateListRecordset(
-        GetTablesCollection({.service = service}, TableItem::NameAndCaption, excluded),
+        GetTablesCollection({.viewsFirst = true, .service = service}, TableItem::NameAndCaption, excluded),
         u"DbTable"_s, u"TableCaption"_s);
 }
 

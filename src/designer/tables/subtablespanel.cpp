@@ -77,14 +77,8 @@ QList<ListColumn> SubTableColumns() {
     };
 }
 
-void Offer(GridColumn& column, GridDropDown& dropDown, std::shared_ptr<Recordset> items) {
-    BindDropDownToRecordset(column, dropDown, std::move(items));
-    dropDown.List().SetColumnHeaders(false);
-    dropDown.List().Columns(1).SetWidth(3000);
-}
-
 void OfferFields(GridColumn& column, GridDropDown& dropDown, const QString& table) {
-    Offer(column, dropDown,
+    BindDropDownToRecordset(column, dropDown,
           GetFieldCaptionsRecordset(
               table, {.text = true, .numeric = true, .boolean = true, .date = true}));
 }
@@ -179,7 +173,7 @@ void SubTablesPanel::SetSubTables(const UserSubTables& subTables) {
     chkPersonateSubtables->setChecked(subTables.isPersonal);
 
     const QString& table = m_table.Name();
-    Offer(Column(tableField), *m_tables,
+    BindDropDownToRecordset(Column(tableField), *m_tables,
           GetTableCaptionsRecordset({u"tblSettings"_s, table, GetBaseTable(table)}, true));
     OfferFields(Column(mainField), *m_mainFields, table);
     m_boundTable.reset();

@@ -23,7 +23,8 @@ void AddGridRow(GridControl& grid) {
     SetFocusSafe(&grid);
     if (!grid.GoToNewLine())
         return;
-    const GridColumn* field = FindFieldColumn(grid, u"Field"_s);
+    const GridColumn* table = FindFieldColumn(grid, u"Table"_s);
+    const GridColumn* field = table ? table : FindFieldColumn(grid, u"Field"_s);
     grid.SetCol(field && field->Visible() ? field->ColIndex() : GetFirstEditableColumnIndex(grid));
     grid.StartRow();
     grid.SetEditActive(true);
@@ -62,14 +63,19 @@ void SetColumnInAllRows(GridControl& grid, const QString& field, const QVariant&
 void BindDropDownToRecordset(GridColumn& column, GridDropDown& dropDown,
                              std::shared_ptr<Recordset> list) {
     constexpr int firstColumnWidth = 1740;
+    constexpr int captionWidth = 3000;
     const QString field = list->Fields(0).Name();
     dropDown.SetDataSource(nullptr);
     dropDown.List().ClearFields();
     dropDown.SetDataSource(std::move(list));
     dropDown.List().Columns(0).SetWidth(firstColumnWidth);
+    if (dropDown.List().ColumnCount() > 1)
+        dropDown.List().Columns(1).SetWidth(captionWidth);
+    dropDown.List().SetColumnHeaders(false);
     dropDown.SetDataField(field);
     dropDown.SetListField(field);
     column.SetDropDown(&dropDown);
     column.SetDropDownList(true);
     column.SetOpenWhileTyping(true);
+    column.SetCompleteWhileTyping(true);
 }
