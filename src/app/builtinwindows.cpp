@@ -10,6 +10,7 @@
 #include "record/find/frmfind.h"
 #include "record/form/frmdetails.h"
 #include "settings/upkeep/frmmakesequential.h"
+#include "settings/columns/frmsetfields.h"
 
 QList<GridWindow> BuiltInGridWindows() {
     QList<GridWindow> windows = RecordFormWindows();
@@ -18,6 +19,7 @@ QList<GridWindow> BuiltInGridWindows() {
     windows += {QStringLiteral("Find"), frmFind::FormOpen};
     windows += CopyUserSettingsWindow();
     windows += ToolbarWindows();
+    windows += {QStringLiteral("SetFields"), frmSetFields::FormOpen};
     windows += DeleteFieldWindow();
     windows += {AddFieldWindow(), FieldPropertiesWindow()};
     windows += TableDesignWindows();

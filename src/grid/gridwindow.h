@@ -17,7 +17,7 @@ struct GridWindowCall {
     QString field = {};
     /// The link table of a many-to-many sub-table, when the field is in it or is to be added to it.
     QString linkTable = {};
-    /// The list of the table's properties to start with: "grdTotals", "grdTree", "grdSubTables".
+    /// The list that the window starts with: "grdTotals", "grdSubTables", "lstRightPanelFields".
     QString page = {};
 
     /// Returns the call for the current column of `grid`.

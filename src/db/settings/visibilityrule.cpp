@@ -4,8 +4,12 @@
 
 using namespace Qt::StringLiterals;
 
-VisibilityRules VisibilityRulesFromText(const QString& text) {
+QStringList ShownFieldsFromText(const QString& text) {
     static const QRegularExpression betweenNames(u"[, ]+"_s);
+    return text.split(betweenNames, Qt::SkipEmptyParts);
+}
+
+VisibilityRules VisibilityRulesFromText(const QString& text) {
     VisibilityRules rules;
     for (const QString& line : text.split(text.contains(u'\r') ? u'\r' : u'~')) {
         const QStringList parts = QString(line).remove(u'\n').split(u'|');
@@ -13,7 +17,7 @@ VisibilityRules VisibilityRulesFromText(const QString& text) {
             rules.push_back({.field = parts[0],
                              .op = parts[1],
                              .value = parts[2],
-                             .shown = parts[3].split(betweenNames, Qt::SkipEmptyParts)});
+                             .shown = ShownFieldsFromText(parts[3])});
     }
     return rules;
 }

@@ -16,6 +16,8 @@ struct VisibilityRule {
 };
 using VisibilityRules = std::vector<VisibilityRule>;
 
+/// Reads field names that are separated by commas or blanks.
+QStringList ShownFieldsFromText(const QString& text);
 /// Reads the stored form, which has a line for each rule: "Kind|=|Поставщик|Name, Phone".
 VisibilityRules VisibilityRulesFromText(const QString& text);
 QString VisibilityRulesToText(const VisibilityRules& rules);

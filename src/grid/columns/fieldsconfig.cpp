@@ -31,31 +31,48 @@ void Remember(const QString& table, const QString& path) {
     AddRecentConfigFile(table + u".LastFieldsConfigs"_s, path);
 }
 
-/// Throws unless the file holds a layout of this table.
-GridLayout ReadLayout(const QString& path, const QString& table) {
-    const FieldsConfig config = FieldsConfig::FromText(ReadTextFile(path));
-    if (config.table.isEmpty())
-        throw FileError(u"В файле \"%1\" нет настройки полей."_s.arg(path));
-    if (config.table != table)
-        throw FileError(u"Эта конфигурация полей не для этой таблицы \"%1\", а для \"%2\"!"_s.arg(
-            table, config.table));
-    return config.layout;
+QString ChooseFile() {
+    return ShowDialogOpen({.filter = u"Текстовые файлы (*.ini)|*.ini"_s});
+}
+
+/// Returns nothing, and shows why, unless the file holds a layout of this table.
+std::optional<FieldsConfig> ReadConfig(const QString& path, const QString& table) {
+    if (path.isEmpty())
+        return {};
+    try {
+        const FieldsConfig config = FieldsConfig::FromText(ReadTextFile(path));
+        if (config.table.isEmpty())
+            throw FileError(u"В файле \"%1\" нет настройки полей."_s.arg(path));
+        if (config.table != table)
+            throw FileError(
+                u"Эта конфигурация полей не для этой таблицы \"%1\", а для \"%2\"!"_s.arg(
+                    table, config.table));
+        return config;
+    } catch (const FileError& error) {
+        Messages::Installed().ShowMessage(error.Text(), Messages::Icon::Critical);
+        return {};
+    }
 }
 
 }  // namespace
 
 FieldsConfig FieldsConfig::FromText(const QString& text) {
     const QStringList lines = text.split(u'\n');
-    FieldsConfig config;
-    bool hasLayout = false;
-    for (const QString& line : lines) {
-        for (const auto& [marker, part] : layoutLines) {
+    const auto read = [&](QStringView marker, QString& value) {
+        for (const QString& line : lines) {
             if (line.startsWith(marker, Qt::CaseInsensitive)) {
-                config.layout.*part = line.sliced(marker.size()).trimmed();
-                hasLayout = true;
+                value = line.sliced(marker.size()).trimmed();
+                return true;
             }
         }
-    }
+        return false;
+    };
+    FieldsConfig config;
+    bool hasLayout = false;
+    for (const auto& [marker, part] : layoutLines)
+        hasLayout |= read(marker, config.layout.*part);
+    read(u"FieldsBackColors:", config.backColours);
+    read(u"FieldsForeColors:", config.foreColours);
     const QString heading = lines.first().trimmed();
     if (hasLayout && heading.startsWith(u'[') && heading.endsWith(u']'))
         config.table = heading.sliced(1).chopped(1);
@@ -68,6 +85,10 @@ QString FieldsConfig::ToText() const {
         if (!(layout.*part).isEmpty())
             lines += marker.toString() + layout.*part;
     return lines.join(u"\r\n");
+}
+
+std::optional<FieldsConfig> ChooseFieldsConfig(const QString& table) {
+    return ReadConfig(ChooseFile(), table);
 }
 
 void SaveFieldsConfig(const FieldsConfig& config, const QString& caption) {
@@ -91,20 +112,13 @@ void SaveFieldsConfig(const GridControl& grid, const QString& caption) {
 
 bool LoadFieldsConfig(GridControl& grid, QString path) {
     if (path.trimmed().isEmpty())
-        path = ShowDialogOpen({.filter = u"Текстовые файлы (*.ini)|*.ini"_s});
-    if (path.isEmpty())
+        path = ChooseFile();
+    const std::optional<FieldsConfig> config = ReadConfig(path, grid.Table().name);
+    if (!config)
         return false;
-    Messages& messages = Messages::Installed();
-    GridLayout layout;
-    try {
-        layout = ReadLayout(path, grid.Table().name);
-    } catch (const FileError& error) {
-        messages.ShowMessage(error.Text(), Messages::Icon::Critical);
-        return false;
-    }
     CloseFormByName(u"frmSetFields"_s);
-    if (!ApplyGridLayout(grid, layout))
-        messages.ShowMessage(u"Настройка полей загружена, но не сохранена в базе данных."_s,
+    if (!ApplyGridLayout(grid, config->layout))
+        Messages::Installed().ShowMessage(u"Настройка полей загружена, но не сохранена в базе данных."_s,
                              Messages::Icon::Warning);
     SetExtendRightColumn(grid, true);
     Remember(grid.Table().name, path);

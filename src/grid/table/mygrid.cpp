@@ -75,6 +75,11 @@ MyGrid::MyGrid(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*
     SetEnable(false);
 
     ConnectGridMenus(*this);
+    if (const QString key = u"SetFields"_s; HasGridWindow(key))
+        connect(d->rightPanel, &RightPanel::SetupWanted, this, [this, key] {
+            OpenGridWindow(key,
+                           {.owner = *this, .grid = MainGrid(), .page = u"lstRightPanelFields"_s});
+        });
     connect(d->tbrMain, &QToolBar::actionTriggered, this,
             [this](QAction* button) { RunToolbarButton(*this, *button); });
     d->tbrMain->setContextMenuPolicy(Qt::CustomContextMenu);
