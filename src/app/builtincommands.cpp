@@ -15,6 +15,7 @@
 #include "designer/tables/frmaddtable.h"
 #include "grid/table/frmtable.h"
 #include "office/windows/officewindows.h"
+#include "settings/permissions/frmpermissions.h"
 #include "settings/program/frmsettings.h"
 #include "settings/upkeep/frmnewdb.h"
 #include "ui/services/shell.h"
@@ -91,6 +92,8 @@ QList<Command> BuiltInCommands() {
         {u"ShowGlobalConstants"_s, [](Call) { ShowGlobalConstants(&MainWindow()); },
          Administrators},
         {u"Settings"_s, OpenSettings},
+        {u"Permissions"_s, [](Call call) { frmPermissions::FormOpen(call.parameter.toInt()); },
+         Administrators},
 
         {u"OpenHelp"_s, [](Call) { OpenAddress(ProductSite); }},
         {u"OpenSite"_s,

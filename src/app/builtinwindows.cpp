@@ -9,8 +9,8 @@
 #include "office/windows/officewindows.h"
 #include "record/find/frmfind.h"
 #include "record/form/frmdetails.h"
-#include "settings/upkeep/frmmakesequential.h"
 #include "settings/columns/frmsetfields.h"
+#include "settings/upkeep/frmmakesequential.h"
 
 QList<GridWindow> BuiltInGridWindows() {
     QList<GridWindow> windows = RecordFormWindows();

@@ -17,6 +17,8 @@ struct CopyTargets {
 enum class OfferedUsers { All, WithoutAdministrators };
 
 /// Lets the user tick the targets and change the source, which is `sourceUserId` at first. Returns
-/// nothing when the user cancels or ticks nobody but the source. Throws when the users can't be read.
+/// nothing when the user cancels or ticks nobody but the source. Throws when the users can't be
+/// read.
 std::optional<CopyTargets> AskCopyTargets(const QString& title, const QString& description,
-                                          int sourceUserId, OfferedUsers offered = OfferedUsers::All);
+                                          int sourceUserId,
+                                          OfferedUsers offered = OfferedUsers::All);

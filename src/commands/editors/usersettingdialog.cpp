@@ -144,11 +144,11 @@ void UserSettingDialog::CopyToUsers() {
     if (!Apply())
         return;
     Try([&] {
-        const std::optional<CopyTargets> chosen = AskCopyTargets(
-            m_copyTexts.title,
-            u"Выберите пользователей, которым копировать все %1 пользователя:"_s.arg(
-                m_copyTexts.subject),
-            m_userId, m_offered);
+        const std::optional<CopyTargets> chosen =
+            AskCopyTargets(m_copyTexts.title,
+                           u"Выберите пользователей, которым копировать все %1 пользователя:"_s.arg(
+                               m_copyTexts.subject),
+                           m_userId, m_offered);
         if (!chosen)
             return;
         CopySetting(chosen->source.id, chosen->ids);
@@ -156,8 +156,8 @@ void UserSettingDialog::CopyToUsers() {
         // The edited user may be among the targets, and OK would undo the copy.
         ShowUser(m_userId);
         Messages::Installed().ShowMessage(
-            u"Все %1 пользователя '%2' были успешно откопированы пользователям: '%3'."_s
-                .arg(m_copyTexts.subject, chosen->source.name, chosen->names.join(u';')),
+            u"Все %1 пользователя '%2' были успешно откопированы пользователям: '%3'."_s.arg(
+                m_copyTexts.subject, chosen->source.name, chosen->names.join(u';')),
             Messages::Icon::Information);
     });
 }

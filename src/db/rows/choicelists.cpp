@@ -43,9 +43,9 @@ std::unique_ptr<Recordset> CreateListRecordset(const QStringList& items, const Q
 }
 
 std::unique_ptr<Recordset> GetTableCaptionsRecordset(const QStringList& excluded, bool service) {
-    return CreateListRecordset(
-        GetTablesCollection({.viewsFirst = true, .service = service}, TableItem::NameAndCaption, excluded),
-        u"DbTable"_s, u"TableCaption"_s);
+    return CreateListRecordset(GetTablesCollection({.viewsFirst = true, .service = service},
+                                                   TableItem::NameAndCaption, excluded),
+                               u"DbTable"_s, u"TableCaption"_s);
 }
 
 QStringList GetTableFieldsByKind(const QString& table, const FieldKinds& kinds, TableItem item) {

@@ -7,6 +7,7 @@
 #include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
 #include "db/users/recordrules.h"
+#include "db/users/userrules.h"
 #include "sql/filtercondition.h"
 #include "sql/sqlname.h"
 #include "util/text/quote.h"
@@ -216,11 +217,7 @@ bool RecordMeets(const QString& table, const QVariant& key, const QString& condi
 
 void LoadPermissions() {
     CDb& db = CDb::Instance();
-    const QString user = QString::number(db.UserID());
-    db.SetPermissions(IsAdministrator() ? PermissionRules()
-                                        : PermissionRules::FromText(
-                                              db.ReadOwnSetting(user + u".FieldsPermissions"_s),
-                                              db.ReadOwnSetting(user + u".RecordsPermissions"_s)));
+    db.SetPermissions(IsAdministrator() ? PermissionRules() : LoadPermissionRules(db.UserID()));
 }
 
 bool IsAdministrator() {

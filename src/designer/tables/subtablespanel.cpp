@@ -78,9 +78,10 @@ QList<ListColumn> SubTableColumns() {
 }
 
 void OfferFields(GridColumn& column, GridDropDown& dropDown, const QString& table) {
-    BindDropDownToRecordset(column, dropDown,
-          GetFieldCaptionsRecordset(
-              table, {.text = true, .numeric = true, .boolean = true, .date = true}));
+    BindDropDownToRecordset(
+        column, dropDown,
+        GetFieldCaptionsRecordset(table,
+                                  {.text = true, .numeric = true, .boolean = true, .date = true}));
 }
 
 void Warn(const QString& text, const QString& title = {}) {
@@ -173,8 +174,9 @@ void SubTablesPanel::SetSubTables(const UserSubTables& subTables) {
     chkPersonateSubtables->setChecked(subTables.isPersonal);
 
     const QString& table = m_table.Name();
-    BindDropDownToRecordset(Column(tableField), *m_tables,
-          GetTableCaptionsRecordset({u"tblSettings"_s, table, GetBaseTable(table)}, true));
+    BindDropDownToRecordset(
+        Column(tableField), *m_tables,
+        GetTableCaptionsRecordset({u"tblSettings"_s, table, GetBaseTable(table)}, true));
     OfferFields(Column(mainField), *m_mainFields, table);
     m_boundTable.reset();
     m_rowToMend.clear();

@@ -17,7 +17,8 @@ class Recordset;
 /// keep theirs.
 void SetupListGrid(GridControl& grid, const QString& captions = {});
 
-/// Starts a new last row and opens its column "Table" or "Field", or else its first editable column.
+/// Starts a new last row and opens its column "Table" or "Field", or else its first editable
+/// column.
 void AddGridRow(GridControl& grid);
 /// Deletes the marked rows, or the current one when none is marked. Asks no question.
 void DeleteGridRecords(GridControl& grid);

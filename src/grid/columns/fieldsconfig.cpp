@@ -118,8 +118,9 @@ bool LoadFieldsConfig(GridControl& grid, QString path) {
         return false;
     CloseFormByName(u"frmSetFields"_s);
     if (!ApplyGridLayout(grid, config->layout))
-        Messages::Installed().ShowMessage(u"Настройка полей загружена, но не сохранена в базе данных."_s,
-                             Messages::Icon::Warning);
+        Messages::Installed().ShowMessage(
+            u"Настройка полей загружена, но не сохранена в базе данных."_s,
+            Messages::Icon::Warning);
     SetExtendRightColumn(grid, true);
     Remember(grid.Table().name, path);
     return true;

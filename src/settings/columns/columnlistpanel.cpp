@@ -144,10 +144,14 @@ void ColumnListPanel::SetUpList() {
 void ColumnListPanel::Show(const ColumnSettingList& columns) {
     TextRows rows;
     for (const ColumnSetting& column : columns)
-        rows += {CellOf(rows.size() + 1),   column.field,
-                 column.caption,            CellOf(column.width),
-                 CellOf(column.visible),    CellOf(column.merge),
-                 CellOf(column.backColour), CellOf(column.foreColour)};
+        rows += {CellOf(rows.size() + 1),
+                 column.field,
+                 column.caption,
+                 CellOf(column.width),
+                 CellOf(column.visible),
+                 CellOf(column.merge),
+                 CellOf(column.backColour),
+                 CellOf(column.foreColour)};
     m_list->SetRows(rows);
 }
 

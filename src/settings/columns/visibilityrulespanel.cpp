@@ -64,8 +64,9 @@ VisibilityRulesPanel::~VisibilityRulesPanel() = default;
 
 QLayout* VisibilityRulesPanel::MakeHead() {
     auto* label = Named<QLabel>("grdConditionalVisibilityTip", u"Условная видимость полей:"_s);
-    label->setToolTip(u"<p>Правила условной видимости полей, например, если какое-то поле равно "
-                      u"какому-то значению, то применять указанную видимость</p>"_s);
+    label->setToolTip(
+        u"<p>Правила условной видимости полей, например, если какое-то поле равно "
+        u"какому-то значению, то применять указанную видимость</p>"_s);
     QPushButton* add = m_list->MakeButton(ListEditor::Button::Add);
     add->setObjectName("cmdConditionalVisibilityAdd");
     add->setText(u"Добавить правило"_s);
@@ -85,8 +86,8 @@ void VisibilityRulesPanel::SetUnfolded(bool unfolded) {
 }
 
 void VisibilityRulesPanel::ChooseShownFields(GridColumn& column) {
-    const bool hasCondition = !m_list->Column(u"Field"_s).Text().isEmpty() &&
-                              !m_list->Column(u"Op"_s).Text().isEmpty();
+    const bool hasCondition =
+        !m_list->Column(u"Field"_s).Text().isEmpty() && !m_list->Column(u"Op"_s).Text().isEmpty();
     if (!hasCondition || column.Locked())
         return;
     QVariantList fields;
