@@ -95,7 +95,7 @@ frmExportToCsv::frmExportToCsv(MyGrid& grid, const QString& file) : DocumentDial
     txtFile->setText(file);
     chkFieldsFooters->setEnabled(grid.MainGrid().ColumnFooters());
     SetFormMinSize(6740, 4160);
-    LoadPosition(9000, 5100);
+    LoadPosition(9000, 4700);
     txtFile->setFocus();
 }
 

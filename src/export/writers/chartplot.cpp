@@ -42,6 +42,20 @@ ChartAxis AxisOf(const ChartData& chart, double height) {
     return {all.min, all.max, std::min(int(height / TickDistance), 10)};
 }
 
+/// Returns the series' numbers from front to back, so that a large area hides no small one.
+std::vector<qsizetype> SmallestFirst(const ChartData& chart) {
+    std::vector<double> sizes;
+    std::vector<qsizetype> order;
+    for (const ChartData::Series& series : chart.series) {
+        order.push_back(std::ssize(order));
+        double& size = sizes.emplace_back();
+        for (const double value : series.values)
+            size += std::abs(value);
+    }
+    std::ranges::stable_sort(order, {}, [&](qsizetype series) { return sizes[series]; });
+    return order;
+}
+
 class ChartPlot {
 public:
     ChartPlot(QPainter& painter, const QRectF& place, const ChartData& chart)
@@ -74,9 +88,9 @@ public:
         if (m_count > 0 && m_chart.kind == Kind::Bars) {
             PaintBars();
         } else if (m_count > 0) {
-            // The first series lies in front.
-            for (qsizetype series = m_seriesCount - 1; series >= 0; --series)
-                PaintCurve(series);
+            const std::vector<qsizetype> order = SmallestFirst(m_chart);
+            for (qsizetype lane = m_seriesCount - 1; lane >= 0; --lane)
+                PaintCurve(order[lane], lane);
         }
         m_painter.setRenderHint(QPainter::Antialiasing, false);
         m_painter.setPen(AxisColor);
@@ -157,18 +171,19 @@ private:
             QPolygonF({edge.p1(), edge.p2(), edge.p2() + depth, edge.p1() + depth}));
     }
 
-    /// With depth, each series has a lane of its own.
-    void PaintCurve(qsizetype series) {
-        const QPointF lane = m_depth / double(m_seriesCount);
+    /// With depth, each series has a lane of its own. Lanes count from the front.
+    void PaintCurve(qsizetype series, qsizetype lane) {
+        const QPointF step = m_depth / double(m_seriesCount);
+        const QPointF depth = step * 0.7;
         const std::vector<double>& values = m_chart.series[series].values;
         m_painter.save();
-        m_painter.translate(lane * double(series));
+        m_painter.translate(step * double(lane));
         if (m_count > m_front.width() / 2)
-            PaintDenseCurve(values, ChartSeriesColor(series), lane * 0.7);
+            PaintDenseCurve(values, ChartSeriesColor(series), depth);
         else if (m_chart.kind == Kind::Lines)
-            PaintLine(PointsOf(values), ChartSeriesColor(series), lane * 0.7);
+            PaintLine(PointsOf(values), ChartSeriesColor(series), depth);
         else
-            PaintArea(PointsOf(values), ChartSeriesColor(series), lane * 0.7);
+            PaintArea(PointsOf(values), ChartSeriesColor(series), depth);
         m_painter.restore();
     }
 
@@ -232,11 +247,12 @@ private:
 
     /// Flat areas let those behind them shine through.
     QColor FillOf(QColor color) const {
-        if (m_chart.kind != Kind::Lines && m_seriesCount > 1 && !m_chart.deep)
-            color.setAlpha(140);
+        if (m_seriesCount > 1 && !m_chart.deep)
+            color.setAlpha(170);
         return color;
     }
 
+    /// Always opaque, since Qt blends a thousand thin columns too slowly to follow a resize.
     void PaintDenseCurve(const std::vector<double>& values, const QColor& color, QPointF depth) {
         const qsizetype runs = std::min<qsizetype>(m_front.width(), m_count);
         const std::vector<Extremes> extremes = Condensed(values, runs);
@@ -252,7 +268,7 @@ private:
                                 QPointF(left(run + 1), Y(std::min(extremes[run].min, joint)) + 1));
             if (m_chart.deep)
                 PaintRibbon({column.topRight(), column.bottomRight()}, depth, color.darker(150));
-            m_painter.fillRect(column, FillOf(color));
+            m_painter.fillRect(column, color);
         }
     }
 
