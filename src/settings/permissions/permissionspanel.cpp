@@ -85,7 +85,6 @@ QLayout* PermissionsPanel::MakeHead() {
     const PanelTexts texts = TextsOf(m_kind);
     auto* label = new QLabel(texts.description);
     label->setObjectName(u"lbl"_s + texts.name);
-    label->setWordWrap(true);
     // Rich text is wrapped; a plain tip of this length would cross the screen.
     label->setToolTip(u"<p>%1</p>"_s.arg(texts.tip.toHtmlEscaped()));
     auto* head = new QHBoxLayout;
