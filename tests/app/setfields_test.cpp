@@ -140,8 +140,10 @@ TEST_F(SetFields, ASubTableHasALayoutOfItsOwn) {
     EXPECT_EQ(FindFieldColumn(visits, u"Price"_s)->Width(), 777);
     Table().CloseGrid();
     Enter(u"Price"_s, u"Width"_s, u"888"_s);
-    Press("cmdOK");
-    EXPECT_TRUE(Stored(u"2.qdfMain.tblVisits.GridColWidth"_s).contains(u"Price=888"));
+    copying.source = u"Анна"_s;
+    copying.targets = {u"Ольга"_s};
+    Press("cmdCopyToUser");
+    EXPECT_TRUE(Stored(u"4.qdfMain.tblVisits.GridColWidth"_s).contains(u"Price=888"));
 }
 
 TEST_F(SetFields, BadInputAndAFullDiskStoreNothing) {
@@ -184,5 +186,5 @@ TEST_F(SetFields, AnOrdinaryUserNeitherStoresNorSeesHiddenFields) {
     EXPECT_FALSE(Listed().contains(u"City"));
     EXPECT_FALSE(The<QPushButton>("cmdOK").isEnabled());
     EXPECT_THROW(StoreColumnSettings({u"qdfMain"_s, u"qdfMain"_s}, olga, {}, {}), DbError);
-    EXPECT_THROW(CopyColumnSettings(u"qdfMain"_s, olga, {ivan}), DbError);
+    EXPECT_THROW(CopyColumnSettings({u"qdfMain"_s, u"qdfMain"_s}, olga, {ivan}), DbError);
 }

@@ -220,16 +220,20 @@ void StoreColumnSettings(const ColumnsPlace& place, int userId, const ColumnSett
     transaction.Commit();
 }
 
-void CopyColumnSettings(const QString& table, int sourceUserId,
+void CopyColumnSettings(const ColumnsPlace& place, int sourceUserId,
                         const std::vector<int>& targetUserIds) {
     if (!IsAdministrator())
         throw DbError::ChangeDenied();
     Transaction transaction(CDb::Instance().Con());
     RereadSettings();
-    for (const int target : targetUserIds) {
-        if (target != sourceUserId)
-            DeleteLayoutAndBackColours({target, table});
+    QStringList names = {place.table, place.layoutName};
+    names.removeDuplicates();
+    for (const QString& name : std::as_const(names)) {
+        for (const int target : targetUserIds) {
+            if (target != sourceUserId)
+                DeleteLayoutAndBackColours({target, name});
+        }
+        CopyUserSettings(sourceUserId, targetUserIds, name + u'.');
     }
-    CopyUserSettings(sourceUserId, targetUserIds, table + u'.');
     transaction.Commit();
 }

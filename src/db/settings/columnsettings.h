@@ -65,7 +65,8 @@ ColumnSettings LoadColumnSettings(const ColumnsPlace& place, int userId);
 /// Settings that name a field by its caption follow a new one.
 void StoreColumnSettings(const ColumnsPlace& place, int userId, const ColumnSettings& settings,
                          const ColumnSettings& before);
-/// Copies all that the source has set for the table. The targets lose their own order, widths,
-/// visibility and back colours, and keep whatever else the source has not set.
-void CopyColumnSettings(const QString& table, int sourceUserId,
+/// Copies all that the source has set for the table, and for a sub-table also its layout there. The
+/// targets lose their own order, widths, visibility and back colours, and keep whatever else the
+/// source has not set.
+void CopyColumnSettings(const ColumnsPlace& place, int sourceUserId,
                         const std::vector<int>& targetUserIds);

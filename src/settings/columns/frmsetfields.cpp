@@ -137,7 +137,7 @@ void frmSetFields::StoreSetting(int userId) {
 }
 
 void frmSetFields::CopySetting(int sourceUserId, const std::vector<int>& targetUserIds) {
-    CopyColumnSettings(m_grid.Place().table, sourceUserId, targetUserIds);
+    CopyColumnSettings(m_grid.Place(), sourceUserId, targetUserIds);
 }
 
 void frmSetFields::RefreshProgram() {
