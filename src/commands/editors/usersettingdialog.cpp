@@ -87,6 +87,7 @@ void UserSettingDialog::SetUpButtons() {
     cancel->setObjectName("cmdCancel");
     apply->setObjectName("cmdApply");
     apply->setText(u"При&менить"_s);
+    apply->setToolTip(u"Применить и сохранить"_s);
     SetDefaultButton(ok);
     SetCancelButton(cancel);
     // A cell that would be refused must not keep the user from leaving.
