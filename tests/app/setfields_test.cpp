@@ -69,6 +69,9 @@ TEST_F(SetFields, OkWithoutAChangeChangesNoColumn) {
 
 TEST_F(SetFields, ChangesShowAtOnceAndAfterReopening) {
     db.SetMultiuserOn(false);
+    Set(u"tblMain.City.Caption"_s, u"Место"_s);
+    Set(u"qdfMain.ColorizeRools"_s, u"ForeColor|255|Место|=|Клин"_s);
+    Table().OpenGrid();
     Open();
     Enter(u"City"_s, u"Caption"_s, u"Город"_s);
     Enter(u"City"_s, u"Width"_s, u"3001"_s);
@@ -80,6 +83,7 @@ TEST_F(SetFields, ChangesShowAtOnceAndAfterReopening) {
     for (int opening = 0; opening < 2; ++opening) {
         EXPECT_EQ(OnScreen()[2], u"City Город 3001 1");
         EXPECT_EQ(Column(u"City"_s).Style().backColor, QColor(Qt::red));
+        EXPECT_EQ(Table().ColorizeRools(), u"ForeColor|255|Город|=|Клин");
         EXPECT_FALSE(Column(u"Born"_s).Visible());
         EXPECT_FALSE(Column(u"Name"_s).HeadSort() || Table().MainGrid().AllowColMove());
         Table().OpenGrid();

@@ -4,6 +4,7 @@
 #include "db/currenterror.h"
 #include "db/schema/design/fieldmentions.h"
 #include "db/schema/design/fieldplaces.h"
+#include "db/schema/design/structurechange.h"
 #include "db/settings/rereading.h"
 #include "db/settings/settingscopy.h"
 #include "db/tables/fields.h"
@@ -136,13 +137,18 @@ void StoreColumns(const ColumnsPlace& place, int userId, const ColumnSettingList
     }
 }
 
-void StoreCaptions(const ColumnsPlace& place, const ColumnSettingList& columns,
-                   const ColumnSettingList& before) {
-    for (const ColumnSetting& column : columns) {
+ColumnSettingList WithNewCaptions(ColumnSettingList columns, const ColumnSettingList& before) {
+    std::erase_if(columns, [&](const ColumnSetting& column) {
         const auto old = std::ranges::find(before, column.field, &ColumnSetting::field);
+        return column.caption.trimmed().isEmpty() ||
+               (old != before.end() && old->caption == column.caption);
+    });
+    return columns;
+}
+
+void StoreCaptions(const ColumnsPlace& place, const ColumnSettingList& columns) {
+    for (const ColumnSetting& column : columns) {
         const QString caption = column.caption.trimmed();
-        if (caption.isEmpty() || (old != before.end() && old->caption == column.caption))
-            continue;
         const QString table = CaptionTable(place, column.field);
         const QString stored = CaptionOf(table, column.field);
         if (caption == stored)
@@ -208,16 +214,25 @@ void StoreColumnSettings(const ColumnsPlace& place, int userId, const ColumnSett
                          const ColumnSettings& before) {
     if (!IsAdministrator())
         throw DbError::ChangeDenied();
-    CDb& db = CDb::Instance();
-    Transaction transaction(db.Con());
-    // A write that equals what this program has read earlier would be skipped.
-    RereadSettings();
-    StoreColumns(place, userId, settings.columns);
-    StoreOptions({userId, place.table}, settings.options, before.options);
-    if (settings.rules != before.rules)
-        Require(db.UpdateDbSetting(RulesName(place.table), VisibilityRulesToText(settings.rules)));
-    StoreCaptions(place, settings.columns, before.columns);
-    transaction.Commit();
+    const ColumnSettingList renamed = WithNewCaptions(settings.columns, before.columns);
+    const auto store = [&] {
+        CDb& db = CDb::Instance();
+        Transaction transaction(db.Con());
+        // A write that equals what this program has read earlier would be skipped.
+        RereadSettings();
+        StoreColumns(place, userId, settings.columns);
+        StoreOptions({userId, place.table}, settings.options, before.options);
+        if (settings.rules != before.rules)
+            Require(
+                db.UpdateDbSetting(RulesName(place.table), VisibilityRulesToText(settings.rules)));
+        StoreCaptions(place, renamed);
+        transaction.Commit();
+    };
+    // Open grids hold filters, totals and colour rules that name fields by their old captions.
+    if (renamed.empty())
+        store();
+    else
+        ChangeStructure(store);
 }
 
 void CopyColumnSettings(const ColumnsPlace& place, int sourceUserId,

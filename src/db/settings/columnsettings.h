@@ -62,7 +62,7 @@ ColumnSettings LoadColumnSettings(const ColumnsPlace& place, int userId);
 // These write in one transaction. They throw on failure, and for all but administrators.
 
 /// Captions, rules and the right panel's fields are written only where they differ from `before`.
-/// Settings that name a field by its caption follow a new one.
+/// A new caption is stored through `ChangeStructure`, and settings that name the old one follow.
 void StoreColumnSettings(const ColumnsPlace& place, int userId, const ColumnSettings& settings,
                          const ColumnSettings& before);
 /// Copies all that the source has set for the table, and for a sub-table also its layout there. The
