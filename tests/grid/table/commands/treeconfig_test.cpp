@@ -11,8 +11,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-struct TreeConfig : Practice {
-    TreeConfig() {
+struct TreeConfigFiles : Practice {
+    TreeConfigFiles() {
         db.SetNoUser();
         grid.SetDbTable(u"tblMain"_s);
         grid.OpenGrid();
@@ -30,7 +30,7 @@ struct TreeConfig : Practice {
 
 }  // namespace
 
-TEST_F(TreeConfig, ComesFromAFileOfTheTable) {
+TEST_F(TreeConfigFiles, ComesFromAFileOfTheTable) {
     const QString levels = u"City|Ascending|FromTable"_s;
     const QString first = Write(u"Города.ini"_s, u"[Tree]\r\n"_s + levels + u"\r\n"_s);
     EXPECT_TRUE(LoadTreeConfig(grid, first));
