@@ -1,0 +1,66 @@
+#include "reports/writers/htmlpage.h"
+
+#include "reports/writers/htmlchart.h"
+#include "reports/writers/htmltable.h"
+#include "reports/writers/htmltext.h"
+#include "util/values/clock.h"
+
+using namespace Qt::StringLiterals;
+
+QString GetHtmlStyle() {
+    return u"<style type=\"text/css\">\r\n"
+           u"     body {font-family: Verdana; font-size: 9pt;}\r\n"
+           u"     h1 {font-size: 16pt;}\r\n"
+           u"     table {font-size: 8pt;}\r\n"
+           u"     th {text-align: center;}\r\n"
+           u"     tr.Header {background-color: Gainsboro;}\r\n"
+           u"     tr.Footer {background-color: #fffab4; color: Maroon; font-weight: bold;}\r\n"
+           u"     tr.GroupHeader {font-weight: bold; text-decoration: underline; "
+           u"background-color: Khaki;}\r\n"
+           u"     tr.GroupFooter {background-color: LightYellow; color: Maroon;}\r\n"
+           u"     .ChartBar {background-color: #7bb273;}\r\n"
+           u"     .SubTable {font-family: Arial; font-size: 7pt;}\r\n"
+           u"     .Column1 {}\r\n"
+           u"     .Column2 {}\r\n"
+           u"     .Column3 {}\r\n"
+           u"</style>\r\n"_s;
+}
+
+QString CreateChartHtmlPage(const ReportDefinition& report, const ReportTable& table) {
+    QString page =
+        u"<html>\r\n<head>\r\n<title>%1</title>\r\n"
+        u"<meta http-equiv=\"Content-Type\" content=\"text/html; charset=windows-1251\" />\r\n"
+        u"%2</head>\r\n\r\n<body>\r\n<h1>%1</h1>\r\n"_s.arg(
+            EscapeHtml(report.title), report.styles.isEmpty() ? GetHtmlStyle() : report.styles);
+    page += GetFiltersHtml(report);
+    const QString charts = GetRecordChartsHtml(table);
+    if (report.chartAtFirst)
+        page += charts;
+    page += GetTableDataHtml(table, {.groupCount = report.groupCount});
+    page += GetRecordCountHtml(table);
+    if (report.chartAtEnd)
+        page += charts;
+    if (report.chartBySubtotals)
+        page += GetSubtotalChartsHtml(table);
+    page += u"</body>\r\n</html>";
+    return page;
+}
+
+QString GetFiltersHtml(const ReportDefinition& report) {
+    if (!report.printFilters || report.filters.empty())
+        return {};
+    QString html =
+        u"<p>\r\n<table border=0 cellspacing=1 cellpadding=0 style=\"font-size: 8pt;\">\r\n"
+        u"<tr><td colspan=3><b>&nbsp;Фильтры:</b></td></tr>\r\n"_s;
+    for (const FilterRow& row : report.filters)
+        html +=
+            u"<tr><td>&nbsp;%1&nbsp;</td><td align=center>&nbsp;%2&nbsp;</td>"
+            u"<td>&nbsp;%3&nbsp;</td></tr>\r\n"_s.arg(EscapeHtml(row.field), EscapeHtml(row.op),
+                                                      EscapeHtml(row.value));
+    return html + u"</table>\r\n\r\n</p>\r\n"_s;
+}
+
+QString GetRecordCountHtml(const ReportTable& table) {
+    return u"<font size=\"1\">Всего записей: %1&nbsp;&nbsp;&nbsp; Время: %2</font>\r\n"_s.arg(
+        QString::number(table.rows.RowCount()), Values::Now().toString(u"dd.MM.yyyy HH:mm"));
+}

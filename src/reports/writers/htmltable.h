@@ -1,0 +1,23 @@
+#pragma once
+
+#include "reports/model/reporttable.h"
+
+#include <QString>
+
+/// The start tag of the tables that the program writes.
+inline constexpr QStringView HtmlTableTag = u"<table border=1 cellspacing=0 cellpadding=1>";
+
+struct HtmlTableOptions {
+    /// Wraps the rows in a table element.
+    bool ownTable = true;
+    bool headers = true;
+    /// Shows the number of records in each group's heading.
+    bool groupCount = false;
+};
+
+/// Returns the column group, the headings, the records with their groups, and the totals.
+QString GetTableDataHtml(const ReportTable& table, const HtmlTableOptions& options = {});
+
+/// Returns whether the last tag of the text opens a table or its body, so that bare rows can
+/// follow.
+bool EndsInsideHtmlTable(QStringView html);
