@@ -59,6 +59,8 @@ int UserSettingDialog::FillUsers(int wantedUserId) {
         if (m_offered == OfferedUsers::All || !account.isAdministrator)
             cboUser->addItem(account.name, account.id);
     }
+    if (cboUser->count() == 0 && m_offered == OfferedUsers::WithoutAdministrators)
+        cboUser->addItem(u"Нет пользователей, кроме администраторов"_s, 0);
     cboUser->setCurrentIndex(std::max(cboUser->findData(wantedUserId), 0));
     return cboUser->currentData().toInt();
 }
