@@ -70,6 +70,7 @@ QLayout* UserSettingDialog::MakeUserRow(const QString& tip) {
     copy->setToolTip(m_copyTexts.buttonTip);
     connect(copy, &QPushButton::clicked, this, &UserSettingDialog::CopyToUsers);
     cboUser->setMinimumContentsLength(18);
+    cboUser->setSizeAdjustPolicy(QComboBox::AdjustToContents);
     auto* label = Named<QLabel>("lblUser", u"Пользователь:"_s);
     label->setToolTip(tip);
     cboUser->setToolTip(tip);
