@@ -49,11 +49,17 @@ QStringList SelectedExpressions(const QString& sql) {
     return expressions;
 }
 
+/// Returns the name under which the column's settings are stored. A join calls a repeated name
+/// "table.field".
+QString SettingsNameOf(const Jet::ResultColumn& column) {
+    return column.name.endsWith(u'.' + column.field) ? column.field : column.name;
+}
+
 QString CaptionOfColumn(const Jet::ResultColumn& column, const QString& source) {
     // The source's own caption comes first: a view may show a table's "Name" as the doctor.
     for (const QString& table : {source, column.table}) {
         const QString caption =
-            CDb::Instance().GetFieldCaption(table, column.name, {.tryPairTable = true});
+            CDb::Instance().GetFieldCaption(table, SettingsNameOf(column), {.tryPairTable = true});
         if (!caption.isEmpty())
             return caption;
     }
@@ -63,7 +69,9 @@ QString CaptionOfColumn(const Jet::ResultColumn& column, const QString& source) 
 QString FormatOfColumn(const Jet::ResultColumn& column, const QString& source) {
     for (const QString& table : {source, column.table}) {
         const QString format =
-            CDb::Instance().GetDbSetting(table + u'.' + column.name + u".Format"_s).trimmed();
+            CDb::Instance()
+                .GetDbSetting(table + u'.' + SettingsNameOf(column) + u".Format"_s)
+                .trimmed();
         if (!format.isEmpty())
             return TranslateFormatName(format);
     }

@@ -50,6 +50,8 @@ TEST_F(ReportRows, EachGroupStandsOnceAndSortedWhateverTheSource) {
 }
 
 TEST_F(ReportRows, FiltersHoldBesideAnOrAndOnJoinedRepeatedAndSummedColumns) {
+    Set(u"tblVisits.ID.Caption"_s, u"Код"_s);
+    Set(u"tblMain.ID.Caption"_s, u"Код"_s);
     const struct {
         QString source, shown, field, op, value, cells;
     } cases[] = {
@@ -57,7 +59,7 @@ TEST_F(ReportRows, FiltersHoldBesideAnOrAndOnJoinedRepeatedAndSummedColumns) {
         {u"qdfVisits"_s, notes, patient, u"="_s, u"x' OR '1' = '1"_s, {}},
         {u"SELECT Notes, Name%1 WHERE v.ID = 1 OR v.ID = 2"_s.arg(join), notes, patient, u"="_s,
          u"Анна"_s, u": б;"_s},
-        {u"SELECT v.*, m.*"_s + join, notes, u"m.ID"_s, u"="_s, u"3"_s, u": г;"_s},
+        {u"SELECT v.*, m.*"_s + join, notes, u"Код (2)"_s, u"="_s, u"3"_s, u": г;"_s},
         {u"SELECT Name, SUM(Price) AS [Сумма врача] FROM qdfVisits GROUP BY Name"_s, patient,
          u"Сумма врача"_s, u">"_s, u"1000"_s, u": Анна;"_s},
         {u"SELECT COUNT(*) AS N FROM qdfVisits"_s, u"N"_s, u"City"_s, u"="_s, u"Клин"_s, u": 2;"_s},
