@@ -25,6 +25,8 @@ public:
     }
 
     QString Write() {
+        // Calculated before the progress is shown, while nobody can change the rows.
+        const Footers totals = m_options.gridTotals ? m_table.rows.Totals() : Footers();
         m_html = m_options.ownTable ? u"\r\n\r\n%1\r\n"_s.arg(HtmlTableTag) : u"\r\n"_s;
         WriteColumnGroup();
         if (m_options.headers)
@@ -41,6 +43,7 @@ public:
             WriteSums(u"GroupFooter", group.subtotals);
         }
         WriteSums(u"Footer", m_table.grandTotals);
+        WriteGridTotals(totals);
         if (m_options.ownTable)
             m_html += u"</table>\r\n\r\n";
         return m_html;
@@ -93,6 +96,20 @@ private:
         for (const SourceColumn& column : m_columns)
             WriteCell(column,
                       sums.contains(column.field) ? column.Text(sums[column.field]) : QString());
+        m_html += u"</tr>\r\n";
+    }
+
+    void WriteGridTotals(const Footers& totals) {
+        if (totals.empty())
+            return;
+        m_html += u"<tr class=Footer>\r\n";
+        for (const SourceColumn& column : m_columns) {
+            const Footer* footer = FindFooter(totals, column.field);
+            const QString text =
+                footer ? EscapeHtml(footer->Text()).replace(u'\r', u"<br>"_s) : QString();
+            m_html += u"     <td%1>%2</td>\r\n"_s.arg(AlignmentOf(column),
+                                                      text.isEmpty() ? u"&nbsp;"_s : text);
+        }
         m_html += u"</tr>\r\n";
     }
 

@@ -7,12 +7,17 @@
 /// The start tag of the tables that the program writes.
 inline constexpr QStringView HtmlTableTag = u"<table border=1 cellspacing=0 cellpadding=1>";
 
+/// Stands for the table of all rows in a template.
+inline constexpr QStringView HtmlTableMarker = u"<%TableContent%>";
+
 struct HtmlTableOptions {
     /// Wraps the rows in a table element.
     bool ownTable = true;
     bool headers = true;
     /// Shows the number of records in each group's heading.
     bool groupCount = false;
+    /// Adds the totals that a grid shows under these rows. The rows of a report have none.
+    bool gridTotals = true;
 };
 
 /// Returns the column group, the headings, the records with their groups, and the totals.

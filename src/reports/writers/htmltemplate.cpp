@@ -11,25 +11,24 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr QStringView TableMarker = u"<%TableContent%>";
 constexpr QStringView RowStart = u"<tr";
 constexpr QStringView RowEnd = u"</tr>";
 
 class HtmlTemplateWriter {
 public:
     HtmlTemplateWriter(const ReportDefinition& report, const ReportTable& table)
-        : m_report(report), m_table(table), m_fields(table) {}
+        : m_report(report), m_table(table), m_fields(table.rows) {}
 
     QString Write(const QString& text) {
-        std::optional<qint64> firstRow;
+        std::optional<SourceRecord> firstRow;
         if (!m_table.groups.empty())
-            firstRow = m_table.groups.front().rows.front();
+            firstRow = m_table.rows.Record(m_table.groups.front().rows.front());
 
         const qsizetype start = text.indexOf(RowStart, 0, Qt::CaseInsensitive);
         const qsizetype end = text.indexOf(RowEnd, 0, Qt::CaseInsensitive);
         if (text.count(RowStart, Qt::CaseInsensitive) == 1 &&
             text.count(RowEnd, Qt::CaseInsensitive) == 1 && start < end &&
-            !text.contains(TableMarker)) {
+            !text.contains(HtmlTableMarker)) {
             WriteLines(text.first(start), firstRow);
             WriteRecords(text.sliced(start, end + RowEnd.size() - start));
             WriteLines(TrimAll(text.sliced(end + RowEnd.size())), {});
@@ -40,14 +39,14 @@ public:
     }
 
 private:
-    void WriteLines(const QString& text, std::optional<qint64> row) {
+    void WriteLines(const QString& text, const std::optional<SourceRecord>& row) {
         QStringList lines = ReplaceLineBreaks(text, u"\n"_s).split(u'\n');
         if (lines.back().trimmed().isEmpty())
             lines.removeLast();
         for (const QString& line : std::as_const(lines)) {
-            if (const qsizetype marker = line.indexOf(TableMarker); marker >= 0)
+            if (const qsizetype marker = line.indexOf(HtmlTableMarker); marker >= 0)
                 WriteTable(m_fields.Fill(TrimAll(line.first(marker)), row),
-                           m_fields.Fill(line.sliced(marker + TableMarker.size()), row));
+                           m_fields.Fill(line.sliced(marker + HtmlTableMarker.size()), row));
             else
                 m_page += m_fields.Fill(line, row);
             m_page += u"\r\n";
@@ -67,7 +66,7 @@ private:
         RunProgress progress(u"Обработка данных..."_s, m_table.rows.RowCount());
         qint64 done = 0;
         for (const qint64 row : m_table.OrderedRows()) {
-            m_page += m_fields.Fill(rowTemplate, row) + u"\r\n"_s;
+            m_page += m_fields.Fill(rowTemplate, m_table.rows.Record(row)) + u"\r\n"_s;
             progress.Show(++done);
         }
     }
