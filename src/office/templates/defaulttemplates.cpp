@@ -3,6 +3,7 @@
 #include "db/settings/visibletabs.h"
 #include "db/tables/tables.h"
 #include "db/upkeep/folders.h"
+#include "export/writers/defaulthtmltemplate.h"
 #include "office/excel/defaultexceltemplate.h"
 #include "office/templates/documentfiles.h"
 #include "office/word/defaultwordtemplate.h"
@@ -25,6 +26,8 @@ QString DefaultName(QString caption) {
 
 QString Create(const RowSource& table, DocumentKind kind, const QString& folder) {
     const QString file = CombinePath(folder, DefaultName(table.Caption()) + KindExtension(kind));
+    if (kind == DocumentKind::Html)
+        return CreateHtmlTemplate(table, file);
     return kind == DocumentKind::Word ? CreateWordTemplate(table, file)
                                       : CreateExcelTemplate(table, file);
 }
@@ -44,7 +47,8 @@ bool CreateTemplatesOfTabs(const QString& folder) {
         if (!TableExists(name))
             continue;
         const RowSource table = RowSource::ForTable(name);
-        for (const DocumentKind kind : {DocumentKind::Word, DocumentKind::Excel}) {
+        for (const DocumentKind kind :
+             {DocumentKind::Word, DocumentKind::Excel, DocumentKind::Html}) {
             if (Create(table, kind, folder).isEmpty())
                 return false;
         }
@@ -61,10 +65,9 @@ QString FindDefaultTemplate(const QString& tableCaption, DocumentKind kind) {
     QString stem = tableCaption.left(tableCaption.size() - 1);
     for (const QChar special : u"#[]/\\"_s)
         stem.replace(special, u'?');
-    const QString extension = KindExtension(kind);
     for (const QString& mask : {u"*шаблон*%1*"_s.arg(stem), u"*%1*шаблон*"_s.arg(stem)}) {
         for (const QString& folder : folders) {
-            for (const QString& ending : {extension, extension.chopped(1)}) {
+            for (const QString& ending : KindExtensions(kind)) {
                 if (const QString file = FindFileByMask(mask + ending, {folder}); !file.isEmpty())
                     return file;
             }

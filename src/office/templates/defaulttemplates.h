@@ -6,7 +6,7 @@
 // A table's default template is "Пациенты_шаблон.docx" in the templates folder.
 
 /// Looks in the templates, data and program folders for a file whose name holds "шаблон" and the
-/// caption, in the new format or the old one. Returns an empty text when there is none.
+/// caption, with either extension of the kind. Returns an empty text when there is none.
 QString FindDefaultTemplate(const QString& tableCaption, DocumentKind kind);
 
 /// Writes the default template and returns its path, or an empty text after a failure, which the

@@ -3,19 +3,45 @@
 #include "util/files/paths.h"
 #include "util/messages.h"
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
+namespace {
+
+struct KindTexts {
+    DocumentKind kind;
+    QString name;
+    QString title;
+    QStringList extensions;
+};
+
+const KindTexts kinds[] = {
+    {DocumentKind::Word, u"Word"_s, u"Microsoft Word"_s, {u".docx"_s, u".doc"_s}},
+    {DocumentKind::Excel, u"Excel"_s, u"Microsoft Excel"_s, {u".xlsx"_s, u".xls"_s}},
+    {DocumentKind::Html, u"Html"_s, u"Файлы HTML"_s, {u".htm"_s, u".html"_s}},
+};
+
+const KindTexts& TextsOf(DocumentKind kind) {
+    return *std::ranges::find(kinds, kind, &KindTexts::kind);
+}
+
+}  // namespace
+
 QString KindName(DocumentKind kind) {
-    return kind == DocumentKind::Word ? u"Word"_s : u"Excel"_s;
+    return TextsOf(kind).name;
 }
 
 QString KindExtension(DocumentKind kind) {
-    return kind == DocumentKind::Word ? u".docx"_s : u".xlsx"_s;
+    return TextsOf(kind).extensions.first();
+}
+
+QStringList KindExtensions(DocumentKind kind) {
+    return TextsOf(kind).extensions;
 }
 
 QString KindFileFilter(DocumentKind kind) {
-    const QString extension = KindExtension(kind);
-    return u"Microsoft %1|*%2;*%3"_s.arg(KindName(kind), extension, extension.chopped(1));
+    return TextsOf(kind).title + u"|*"_s + KindExtensions(kind).join(u";*");
 }
 
 QString ExtensionOf(const QString& file) {
@@ -25,9 +51,9 @@ QString ExtensionOf(const QString& file) {
 
 std::optional<DocumentKind> KindOfTemplate(const QString& file) {
     const QString extension = ExtensionOf(file);
-    for (const DocumentKind kind : {DocumentKind::Word, DocumentKind::Excel}) {
-        if (extension == KindExtension(kind) || extension + u'x' == KindExtension(kind))
-            return kind;
+    for (const KindTexts& each : kinds) {
+        if (each.extensions.contains(extension))
+            return each.kind;
     }
     return {};
 }

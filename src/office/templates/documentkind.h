@@ -1,17 +1,19 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 #include <optional>
 
-/// The program that a document is made for.
-enum class DocumentKind { Word, Excel };
+/// The format of a document.
+enum class DocumentKind { Word, Excel, Html };
 
-/// Returns "Word" or "Excel", as in captions and in the names of settings.
+/// Returns "Word", "Excel" or "Html", as in captions and in the names of settings.
 QString KindName(DocumentKind kind);
-/// Returns ".docx" or ".xlsx". The old format's extension is the same without the "x".
+/// Returns the extension that the program gives to new files: ".docx", ".xlsx" or ".htm".
 QString KindExtension(DocumentKind kind);
-/// Returns the filter of file dialogs, for both formats.
+/// Returns that extension and then the kind's other one: ".doc", ".xls" or ".html".
+QStringList KindExtensions(DocumentKind kind);
+/// Returns the filter of file dialogs, for both extensions.
 QString KindFileFilter(DocumentKind kind);
 
 /// Returns the file's extension in lower case, with its dot.

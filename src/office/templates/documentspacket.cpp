@@ -37,12 +37,14 @@ QString MakeOne(const PacketDocument& document, const SourceRecord& record) {
     // A formula may name a folder inside it, and the writers make only the last folder.
     if (file.startsWith(GetDocumentsFolder()))
         QDir().mkdir(GetDocumentsFolder());
+    const bool isHtml = kind == DocumentKind::Html;
     return MakeDocumentByTemplate(record, {.table = record.DbTable(),
                                            .kind = *kind,
                                            .templateName = document.templateName,
                                            .output = file,
                                            .openAfter = document.openAfter,
-                                           .subTableHeaders = false});
+                                           .subTableHeaders = isHtml,
+                                           .subTableFooters = isHtml});
 }
 
 }  // namespace

@@ -3,7 +3,9 @@
 #include "db/cdb.h"
 #include "db/queries/filenameformula.h"
 #include "db/upkeep/folders.h"
+#include "export/writers/htmlexport.h"
 #include "office/excel/excelbytemplate.h"
+#include "office/templates/documentfiles.h"
 #include "office/word/wordbytemplate.h"
 #include "util/files/paths.h"
 #include "util/messages.h"
@@ -21,6 +23,7 @@ constexpr std::pair<QStringView, bool TemplateChoices::*> flags[] = {
     {u"NewPageBefore", &TemplateChoices::newPageBefore},
     {u"AutoFit", &TemplateChoices::autoFit},
     {u"More", &TemplateChoices::showsMore},
+    {u"UseTemplate", &TemplateChoices::useTemplate},
 };
 
 QString SettingOf(const TemplateChoices& choices, QStringView key) {
@@ -36,6 +39,19 @@ SheetTableOptions SheetTables(const TemplateChoices& choices) {
     return {.autoFit = choices.autoFit,
             .subTableHeaders = choices.subTableHeaders,
             .subTableFooters = choices.subTableFooters};
+}
+
+QString MakeHtmlPage(const SourceRecord& record, const TemplateChoices& choices) {
+    Messages::Installed().ShowStatus(u"Экспорт в формат HTML..."_s);
+    const HtmlExport options{.file = choices.output,
+                             .templatePath = FindDocumentTemplate(choices.templateName),
+                             .openAfter = choices.openAfter,
+                             .captions = choices.subTableHeaders,
+                             .totals = choices.subTableFooters};
+    const bool made =
+        !options.templatePath.isEmpty() && ExportToHtml(record.Source(), record, options);
+    Messages::Installed().ShowStatus(u"Готово"_s);
+    return made ? options.file : QString();
 }
 
 }  // namespace
@@ -59,11 +75,13 @@ void TemplateChoices::Store() const {
         CDb::Instance().UpdateDbSetting(SettingOf(*this, key), value, usual);
     };
     write(u"Template", templateName);
-    write(u"LastFolder", GetFolderOfPath(output));
+    const bool isOffice = kind != DocumentKind::Html;
+    if (isOffice)
+        write(u"LastFolder", GetFolderOfPath(output));
     write(u"SaveFileNameInField", saveFileNameInField);
     const TemplateChoices usual{table, kind};
     for (const auto& [key, flag] : flags) {
-        const bool alwaysStored = flag == &TemplateChoices::showsMore;
+        const bool alwaysStored = isOffice && flag == &TemplateChoices::showsMore;
         write(key, QString::number(this->*flag),
               alwaysStored ? QString() : QString::number(usual.*flag));
     }
@@ -74,6 +92,8 @@ bool TemplateChoices::StoreFormula(const QString& formula) const {
 }
 
 QString MakeDocumentByTemplate(const SourceRecord& record, const TemplateChoices& choices) {
+    if (choices.kind == DocumentKind::Html)
+        return MakeHtmlPage(record, choices);
     Messages::Installed().ShowStatus(u"Экспорт в Microsoft %1..."_s.arg(KindName(choices.kind)));
     const QString file = choices.kind == DocumentKind::Word
                              ? ExportToWordByTemplate(record, choices.templateName, choices.output,
@@ -108,12 +128,12 @@ void MakeDocumentAtOnce(const SourceRecord& record, const QString& templateName)
     QString formula = TemplateChoices::Load(record.DbTable(), *kind).fileFormula;
     if (formula.isEmpty())
         formula = NumberFileFormula(record.Source(), extension);
-    const bool isWord = kind == DocumentKind::Word;
+    const bool hasFullTables = kind != DocumentKind::Excel;
     MakeDocumentByTemplate(
         record, {.table = record.DbTable(),
                  .kind = *kind,
                  .templateName = templateName,
                  .output = BuildFileNameByFormula(formula, GetDocumentsFolder(), record, extension),
-                 .subTableHeaders = isWord,
-                 .subTableFooters = isWord});
+                 .subTableHeaders = hasFullTables,
+                 .subTableFooters = hasFullTables});
 }

@@ -15,7 +15,7 @@ struct TemplateChoices {
     /// The output file, or its folder for `eachRecord`. Only the folder is stored.
     QString output = {};
     bool openAfter = true;
-    bool subTableHeaders = kind == DocumentKind::Word;
+    bool subTableHeaders = kind != DocumentKind::Excel;
     bool subTableFooters = false;
     bool eachRecord = false;
     /// Makes one file with a page for each record. Word only.
@@ -24,6 +24,8 @@ struct TemplateChoices {
     bool autoFit = false;
     QString saveFileNameInField = {};
     bool showsMore = false;
+    /// HTML only, which can also be made without a template.
+    bool useTemplate = false;
 
     static TemplateChoices Load(const QString& table, DocumentKind kind);
     /// Stores all but the formula.

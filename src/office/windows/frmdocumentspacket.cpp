@@ -40,8 +40,8 @@ QList<ListColumn> DocumentColumns() {
         {.field = TemplateField,
          .caption = u"Файл-шаблон"_s,
          .width = 3000,
-         .tip = u"Файл-шаблон формата Microsoft Word (.docx, .doc) или Excel (.xlsx, .xls), на "
-                u"основе которого будет сгенерирован выходной файл"_s},
+         .tip = u"Файл-шаблон формата Microsoft Word (.docx, .doc), Excel (.xlsx, .xls) или HTML "
+                u"(.htm), на основе которого будет сгенерирован выходной файл"_s},
         {.field = FileField,
          .caption = u"Выходной файл"_s,
          .width = 5400,
@@ -164,18 +164,20 @@ void frmDocumentsPacket::AddDocument() {
 }
 
 void frmDocumentsPacket::ChooseFile(GridColumn& column) {
-    const QString templates = u"%1|%2|%3"_s.arg(KindFileFilter(DocumentKind::Word),
-                                                KindFileFilter(DocumentKind::Excel), AllFiles);
-    const QString file = column.DataField() == TemplateField
-                             ? ShowDialogOpen({.title = u"Выберите файл-шаблон Word или Excel"_s,
-                                               .fileName = column.Text(),
-                                               .filter = templates,
-                                               .filterIndex = 3,
-                                               .initialFolder = GetTemplatesFolder()})
-                             : ShowDialogSave({.title = u"Укажите имя файла"_s,
-                                               .fileName = column.Text(),
-                                               .filter = AllFiles,
-                                               .initialFolder = GetDocumentsFolder()});
+    const QString templates = u"%1|%2|%3|%4"_s.arg(KindFileFilter(DocumentKind::Word),
+                                                   KindFileFilter(DocumentKind::Excel),
+                                                   KindFileFilter(DocumentKind::Html), AllFiles);
+    const QString file =
+        column.DataField() == TemplateField
+            ? ShowDialogOpen({.title = u"Выберите файл-шаблон Word, Excel или HTML"_s,
+                              .fileName = column.Text(),
+                              .filter = templates,
+                              .filterIndex = 4,
+                              .initialFolder = GetTemplatesFolder()})
+            : ShowDialogSave({.title = u"Укажите имя файла"_s,
+                              .fileName = column.Text(),
+                              .filter = AllFiles,
+                              .initialFolder = GetDocumentsFolder()});
     if (!file.isEmpty())
         m_editor->SetCell(column.DataField(), file);
 }

@@ -369,7 +369,7 @@ void frmExportByTemplate::MakeOneDocument() {
     const bool isProposed = txtFileOrFolder->text() == m_proposedFile;
     if (isProposed || chosen.output.endsWith(u'/') || QFileInfo(chosen.output).isDir())
         chosen.output = NameInOutputFolder(*record);
-    else if (!KindOfTemplate(chosen.output))
+    else if (KindOfTemplate(chosen.output) != chosen.kind)
         chosen.output += KindExtension(chosen.kind);
     chosen.output = WithEndingOfTemplate(chosen.output, chosen.templateName);
     txtFileOrFolder->setText(chosen.output);

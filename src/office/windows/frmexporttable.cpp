@@ -346,7 +346,7 @@ void frmExportTable::Accept() {
                                     Messages::Icon::Critical);
     if (QFileInfo(chosen.file).isDir())
         chosen.file = BuildFileNameByFormula({}, folder, *rows, KindExtension(chosen.kind));
-    else if (!KindOfTemplate(chosen.file))
+    else if (KindOfTemplate(chosen.file) != chosen.kind)
         chosen.file += KindExtension(chosen.kind);
     hide();
     if (ExportTable(*rows, chosen) && !chosen.openAfter)

@@ -7,6 +7,7 @@
 #include "office/windows/frmdocumentspacket.h"
 #include "office/windows/frmexportbytemplate.h"
 #include "office/windows/frmexporttable.h"
+#include "office/windows/frmexporttohtml.h"
 #include "util/messages.h"
 
 #include <QFileInfo>
@@ -15,7 +16,8 @@ using namespace Qt::StringLiterals;
 
 QList<GridWindow> OfficeWindows() {
     QList<GridWindow> windows{
-        ExportWindow(u"DocumentsPacket"_s, u"frmDocumentsPacket"_s, frmDocumentsPacket::FormOpen)};
+        ExportWindow(u"DocumentsPacket"_s, u"frmDocumentsPacket"_s, frmDocumentsPacket::FormOpen),
+        ExportWindow(u"ExportToHtml"_s, u"frmExportToHtml"_s, frmExportToHtml::FormOpen)};
     for (const DocumentKind kind : {DocumentKind::Word, DocumentKind::Excel}) {
         windows += ExportWindow(u"ExportTo"_s + KindName(kind), u"frmExportTable"_s,
                                 [kind](MyGrid& grid) { frmExportTable::FormOpen(grid, kind); });

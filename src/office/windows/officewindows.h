@@ -2,7 +2,8 @@
 
 #include "grid/gridwindow.h"
 
-/// Returns the dialogs that export a table to Word or Excel and make documents from templates.
+/// Returns the dialogs that export a table to Word, Excel or HTML and make documents from
+/// templates.
 QList<GridWindow> OfficeWindows();
 
 // Commands of menus and toolbars.

@@ -8,6 +8,7 @@
 #include "ui/controls/listbox.h"
 #include "ui/controls/lists.h"
 #include "ui/windows/loadedwindows.h"
+#include "util/files/operations.h"
 #include "util/files/paths.h"
 #include "util/machine/regstore.h"
 
@@ -130,7 +131,8 @@ TEST_F(OfficeDialogs, DefaultTemplatesAreMadeOnceAndThenFound) {
 
     told.answer = true;
     Show(u"NewExcelDoc"_s);
-    EXPECT_EQ(Files(GetTemplatesFolder()), u"Пациенты_шаблон.docx Пациенты_шаблон.xlsx"_s);
+    EXPECT_EQ(Files(GetTemplatesFolder()),
+              u"Пациенты_шаблон.docx Пациенты_шаблон.htm Пациенты_шаблон.xlsx"_s);
     Click("cmdOK");
     Openpyxl::Expect(GetDocumentsFolder() + u"1.xlsx"_s, {{"'Вера' in everything", "True"}});
 
@@ -242,6 +244,54 @@ TEST_F(OfficeDialogs, APacketNeverUsesTheNameLeftFromAnotherPatient) {
     Click("cmdCancel");
     EXPECT_EQ(GetRegSetting(packetKey),
               u"1|Письмо.docx|Иванов.docx|[Name] & & (|0|Link\r1|нет.docx|||0|"_s);
+}
+
+TEST_F(OfficeDialogs, AnHtmlPageFollowsTheRecordAndItsChoicesAreKept) {
+    QDir().mkpath(GetTemplatesFolder());
+    Show(u"ExportToHtml"_s);
+    EXPECT_EQ(told.questions,
+              QStringList(u"Файл-шаблон не указан. Создать файл-шаблон по умолчанию?"_s));
+    Part<QLineEdit>("txtSaveFileNameInField").setText(u"[Link]"_s);
+    grid.MoveNext();
+    Click("cmdOK");
+    const QString page = ReadTextFile(GetDocumentsFolder() + u"2.htm"_s);
+    EXPECT_TRUE(page.contains(u"Анна") && !page.contains(u"Вера"));
+    EXPECT_EQ(Current(u"Link"_s), GetDocumentsFolder() + u"2.htm"_s);
+    EXPECT_EQ(Stored(u"1.qdfMain.ExportToHtml.UseTemplate"_s), u"1"_s);
+
+    Show(u"ExportToHtml"_s);
+    Click("chkUseTemplate");
+    const QString pageTemplate = Part<QLineEdit>("txtTemplate").text();
+    for (const QString& refused :
+         {u" "_s, u"/нет/папки/1.htm"_s, pageTemplate, pageTemplate.chopped(4)}) {
+        Part<QLineEdit>("txtFile").setText(refused);
+        Click("cmdOK");
+        ASSERT_TRUE(IsOpen()) << qPrintable(refused);
+    }
+    EXPECT_EQ(told.boxes.size(), 4);
+    Part<QLineEdit>("txtFile").setText(u"Все"_s);
+    Click("cmdOK");
+    EXPECT_TRUE(ReadTextFile(GetDocumentsFolder() + u"Все.htm"_s).contains(u"Всего записей: 3"));
+}
+
+TEST_F(OfficeDialogs, ButtonsAndPacketsTakeHtmlTemplates) {
+    QFile card(folder.filePath(u"Карта.html"_s));
+    card.open(QIODevice::WriteOnly);
+    card.write("[Name] [tblVisits]");
+    card.close();
+    Set(u"tblVisits.Totals"_s, u"Price|Сумма"_s);
+    Set(u"1.qdfMain.ExportToHTML.FileFormula"_s, u"[City]"_s);
+    Open(u"qdfMain"_s);
+    DocumentByTemplate(u"Карта.html"_s, &grid);
+    SaveRegSetting(packetKey, u"1|Карта.html||[Name]|0|Link"_s);
+    Show(u"DocumentsPacket"_s);
+    Click("cmdOK");
+
+    ASSERT_EQ(Files(), u"Вера.html Ржев.html"_s);
+    EXPECT_EQ(Current(u"Link"_s), GetDocumentsFolder() + u"Вера.html"_s);
+    for (const QString& name : Files().split(u' '))
+        EXPECT_TRUE(ReadTextFile(GetDocumentsFolder() + name)
+                        .contains(QRegularExpression(u"(?s)^Вера.*Header.*Footer"_s)));
 }
 
 TEST_F(OfficeDialogs, OnlyALargeExportIsAskedAbout) {
