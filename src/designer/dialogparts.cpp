@@ -5,6 +5,7 @@
 #include "ui/controls/lists.h"
 #include "ui/looks/colours.h"
 #include "ui/looks/icons.h"
+#include "ui/controls/wrappedtip.h"
 
 #include <QAbstractItemView>
 #include <QBoxLayout>
@@ -98,8 +99,7 @@ QBoxLayout* Headed(QWidget* heading, QWidget* control, QWidget* aside) {
 }
 
 void SetTip(QWidget* control, const QString& tip) {
-    // Qt wraps only rich text.
-    control->setToolTip(tip.isEmpty() ? tip : u"<qt>%1</qt>"_s.arg(tip.toHtmlEscaped()));
+    control->setToolTip(WrappedTip(tip));
 }
 
 void SetBold(QWidget* control) {

@@ -11,6 +11,7 @@
 #include "ui/typing/typingaids.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
+#include "ui/controls/wrappedtip.h"
 
 #include <QCheckBox>
 #include <QFontDatabase>
@@ -25,7 +26,7 @@ namespace {
 
 /// Rich text is wrapped; a plain tip of this length would cross the screen.
 void SetTip(QWidget& control, const QString& tip) {
-    control.setToolTip(u"<p>%1</p>"_s.arg(tip.toHtmlEscaped()));
+    control.setToolTip(WrappedTip(tip));
 }
 
 QLabel* MakeLabel(const char* name, const QString& text, const QString& tip) {

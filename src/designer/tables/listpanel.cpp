@@ -3,6 +3,7 @@
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/icons.h"
 #include "util/values/value.h"
+#include "ui/controls/wrappedtip.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -20,7 +21,7 @@ ListPanel::ListPanel(const QString& name, const Texts& texts, const QList<ListCo
     auto* label = new QLabel(texts.label);
     // Rich text is wrapped; a plain tip of this length would cross the screen.
     if (!texts.tip.isEmpty())
-        label->setToolTip(u"<p>%1</p>"_s.arg(texts.tip.toHtmlEscaped()));
+        label->setToolTip(WrappedTip(texts.tip));
     auto* buttons = new QHBoxLayout(m_buttons);
     buttons->setContentsMargins({});
     buttons->setSpacing(2);

@@ -6,6 +6,7 @@
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/formposition.h"
 #include "util/messages.h"
+#include "ui/controls/wrappedtip.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
@@ -93,7 +94,7 @@ QAbstractButton* DocumentDialog::MakePictureButton(const char* name, const QStri
 
 QCheckBox* DocumentDialog::MakeCheckBox(const char* name, const QString& text, const QString& tip) {
     auto* box = Named<QCheckBox>(name, text);
-    box->setToolTip(TipInLines(tip));
+    box->setToolTip(WrappedTip(tip));
     return box;
 }
 
@@ -124,8 +125,4 @@ std::optional<SourceRecord> RequireCurrentRecord(MyGrid& grid) {
             u"Выберите в таблице запись, для которой нужно создать документ."_s,
             Messages::Icon::Warning);
     return record;
-}
-
-QString TipInLines(const QString& tip) {
-    return tip.isEmpty() ? tip : u"<p>"_s + tip.toHtmlEscaped() + u"</p>"_s;
 }

@@ -51,6 +51,3 @@ private:
 std::optional<SourceRecord> CurrentRecordOf(MyGrid& grid);
 /// The same, but tells the user when there is none.
 std::optional<SourceRecord> RequireCurrentRecord(MyGrid& grid);
-
-/// Returns a text that tool tips break into lines.
-QString TipInLines(const QString& tip);

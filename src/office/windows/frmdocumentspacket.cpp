@@ -14,6 +14,7 @@
 #include "ui/looks/icons.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/messages.h"
+#include "ui/controls/wrappedtip.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -109,7 +110,7 @@ frmDocumentsPacket::frmDocumentsPacket(MyGrid& grid, const DocumentsPacket& pack
 QLayout* frmDocumentsPacket::MakeListButtons() {
     using enum ListEditor::Button;
     auto* label = Named<QLabel>("lblDocuments", u"Список создаваемых по шаблонам документов:"_s);
-    label->setToolTip(TipInLines(
+    label->setToolTip(WrappedTip(
         u"Список файлов, которые будут созданы по указанным файлам-шаблонам, по данным текущей "
         u"записи основной таблицы (а также по связанным записям подчиненных таблиц)"_s));
     auto* add = new QPushButton(u"Добавить"_s);

@@ -16,6 +16,7 @@
 #include "util/messages.h"
 #include "util/text/quote.h"
 #include "util/text/trim.h"
+#include "ui/controls/wrappedtip.h"
 
 #include <QCheckBox>
 #include <QFileInfo>
@@ -98,7 +99,7 @@ QLayout* frmExportByTemplate::MakeFileRows() {
     txtFileOrFolder = Named<QLineEdit>("txtFileOrFolder");
     lblFile = Named<QLabel>("lblFile");
     lblFile->setToolTip(
-        TipInLines(u"Начальная папка для выходного файла задается в общих "
+        WrappedTip(u"Начальная папка для выходного файла задается в общих "
                    u"настройках - \"Папка для хранения документов\""_s));
     chkOpenAfter =
         MakeCheckBox("chkOpenAfter", u"Открыть файл после создания"_s,
@@ -153,7 +154,7 @@ QWidget* frmExportByTemplate::MakeMoreOptions() {
     txtSaveFileNameInField = Named<QLineEdit>("txtSaveFileNameInField");
     auto* label = Named<QLabel>("lblSaveFileNameInField",
                                 u"Вставить ссылку на сгенерированный документ в поле"_s);
-    label->setToolTip(TipInLines(
+    label->setToolTip(WrappedTip(
         u"Для сохранения ссылки на сгенерированный документ в поле главной или подчиненной таблицы "
         u"введите внутреннее имя поля, например [Field1] или [tblSubtable].[Field1]"_s));
 

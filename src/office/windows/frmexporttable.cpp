@@ -14,6 +14,7 @@
 #include "ui/looks/icons.h"
 #include "util/files/paths.h"
 #include "util/messages.h"
+#include "ui/controls/wrappedtip.h"
 
 #include <QCheckBox>
 #include <QDir>
@@ -152,7 +153,7 @@ QLayout* frmExportTable::MakeFieldsPane(const QString& tableCaption) {
     lstFields = MakeList("lstFields", u"Отметьте поля, которые нужно экспортировать в документ"_s);
     lblMore = Named<QPushButton>("lblMore");
     lblMore->setFlat(true);
-    lblMore->setToolTip(TipInLines(
+    lblMore->setToolTip(WrappedTip(
         u"Правила экспорта полей и условного форматирования. Например, если какое-то поле равно "
         u"какому-то значению, добавляем текст (в начало или в конец), заменяем, выделяем жирным "
         u"шрифтом или цветом, вообще не выводим поле и др. действия"_s));

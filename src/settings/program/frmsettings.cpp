@@ -20,6 +20,7 @@
 #include "ui/windows/loadedwindows.h"
 #include "util/messages.h"
 #include "util/text/numbers.h"
+#include "ui/controls/wrappedtip.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>

@@ -3,6 +3,7 @@
 #include "db/settings/programsettings.h"
 #include "ui/controls/find.h"
 #include "ui/typing/typingaids.h"
+#include "ui/controls/wrappedtip.h"
 
 #include <QCheckBox>
 #include <QLabel>
@@ -84,10 +85,6 @@ QString TipOf(const QString& key) {
 }
 
 }  // namespace
-
-QString WrappedTip(const QString& text) {
-    return text.isEmpty() ? text : u"<p>"_s + text.toHtmlEscaped() + u"</p>"_s;
-}
 
 QCheckBox* SettingControls::MakeCheckBox(const QString& key) {
     auto* box = new QCheckBox(TextsOf(key).caption.toString());

@@ -8,9 +8,6 @@ class QLabel;
 class QLineEdit;
 class QWidget;
 
-/// Returns the text as rich text, since Qt shows a plain tool tip in one line however long it is.
-QString WrappedTip(const QString& text);
-
 /// Makes the controls of the settings dialog and moves values in and out of them. Each control
 /// belongs to one key of `ProgramSettings`.
 class SettingControls {
