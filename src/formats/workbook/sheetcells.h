@@ -26,6 +26,8 @@ public:
         int style = 0;
         double height = 0;  ///< In points; 0 when the reader of the file is to work it out.
         bool hasFixedHeight = false;
+        /// The height is to be raised to what the wrapped texts need.
+        bool mayGrow = false;
         pugi::xml_node source = {};
         std::vector<Cell> cells = {};
 

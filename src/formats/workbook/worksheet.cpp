@@ -7,6 +7,8 @@
 #include "util/values/date.h"
 #include "util/values/value.h"
 
+#include <cmath>
+
 using namespace Qt::StringLiterals;
 using namespace SheetXml;
 
@@ -35,6 +37,25 @@ std::optional<double> NumberOf(const SheetCells::Cell& cell) {
     if (source && Child(*source, "v") && qstrcmp(source->attribute("t").as_string("n"), "n") == 0)
         return Child(*source, "v").text().as_double();
     return {};
+}
+
+/// Returns how many lines of that many letters the text takes when it is broken between words.
+qsizetype CountLines(QStringView text, qsizetype letters) {
+    qsizetype lines = 0;
+    for (const QStringView paragraph : text.tokenize(u'\n')) {
+        ++lines;
+        qsizetype used = 0;
+        for (const QStringView word : paragraph.tokenize(u' ')) {
+            if (used > 0 && used + word.size() > letters) {
+                ++lines;
+                used = 0;
+            }
+            for (used += word.size(); used > letters; used -= letters)
+                ++lines;
+            ++used;
+        }
+    }
+    return lines;
 }
 
 }  // namespace
@@ -216,6 +237,38 @@ void Worksheet::SetRowHeight(int number, double height) {
     row.hasFixedHeight = true;
 }
 
+void Worksheet::LetRowGrow(int number) {
+    CheckFits({number, 1});
+    m_cells.RowAt(number).mayGrow = true;
+}
+
+/// Returns 0 for a cell that holds no wrapped text.
+double Worksheet::WrappedHeight(const Cell& cell) const {
+    constexpr double digitsPerLetter = 1.1;
+    constexpr double lineSpacing = 1.27;
+    const StyleSheet& styles = m_book.m_styles;
+    const auto* text = std::get_if<QString>(&cell.content);
+    if (!text || !styles.Wraps(cell.style))
+        return 0;
+    // A column's width is counted in digits of the default font.
+    const double size = std::max(styles.FontOf(cell.style).size, 1.0);
+    const double digits = (m_columns.Width(cell.column) - 1) * styles.FontOf(0).size / size;
+    return CountLines(*text, std::max(int(digits / digitsPerLetter), 1)) * size * lineSpacing;
+}
+
+/// Comes last, since fonts and widths may change until the sheet is stored. The heights are not
+/// left to the reader: LibreOffice does not always work them out.
+void Worksheet::GrowRows() {
+    for (const SheetCells::Row& row : m_cells.Rows()) {
+        if (!row.mayGrow)
+            continue;
+        for (const Cell& cell : row.cells) {
+            if (const double height = WrappedHeight(cell); height > RowHeight(row.number))
+                SetRowHeight(row.number, std::ceil(height));
+        }
+    }
+}
+
 double Worksheet::ColumnWidth(int column) const {
     return m_columns.Width(column) * PointsPerDigit;
 }
@@ -307,6 +360,7 @@ void Worksheet::NameTableColumns() {
 }
 
 void Worksheet::Store() {
+    GrowRows();
     NameTableColumns();
     Set(Ensure(Root(), "dimension", SheetOrder), "ref", m_cells.UsedRange().ToText());
 

@@ -37,6 +37,8 @@ public:
 
     double RowHeight(int row) const;
     void SetRowHeight(int row, double height);
+    /// Has the row made higher, when the sheet is saved, if its wrapped texts would be cut off.
+    void LetRowGrow(int row);
     double ColumnWidth(int column) const;
     /// Fits the width to the values from `firstRow` down. An empty column keeps its width.
     void FitColumn(int column, int firstRow = 1);
@@ -62,6 +64,8 @@ private:
     void SetText(Cell& cell, QString text);
     void SetNumber(Cell& cell, double number, const QVariant& shown, const QString& format);
     std::vector<CellRange> MergedRanges() const;
+    double WrappedHeight(const Cell& cell) const;
+    void GrowRows();
     void NameTableColumns();
     /// Stores the sheet in the workbook's package.
     void Store();

@@ -134,9 +134,10 @@ private:
             // An empty value is written too, since it may have to replace the placeholder.
             m_sheet.SetValue(cell, place.format ? place.format->ToCell(value) : CellValue());
             m_sheet.SetStyle(cell, place.style);
-            if (place.isNarrow && value.typeId() == QMetaType::QString &&
-                value.toString().size() > LongText) {
-                m_sheet.SetRowHeight(m_row, TwoLines);
+            if (value.typeId() == QMetaType::QString && value.toString().size() > LongText) {
+                if (place.isNarrow)
+                    m_sheet.SetRowHeight(m_row, TwoLines);
+                m_sheet.LetRowGrow(m_row);
                 m_sheet.SetStyle(cell, {.wrap = true});
             }
         }

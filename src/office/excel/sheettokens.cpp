@@ -74,15 +74,12 @@ private:
             done = token->end;
 
             if (const auto* rows = std::get_if<PlaceholderRows>(&*found)) {
-                if (rows->isMainTable) {
+                if (rows->isMainTable)
                     WriteMainTable(cell, *rows);
-                    filled += written;
-                } else if (rows->rows.RowCount() > 0) {
+                else if (rows->rows.RowCount() > 0)
                     return WriteSubTable(cell, *rows);
-                }
             } else if (const auto& value = std::get<PlaceholderValue>(*found); value.IsPicture()) {
                 WritePicture(cell, value);
-                filled += written;
             } else if (written == text) {
                 m_sheet.SetValue(cell, ToCell(value));
                 return m_sheet.WidenForNumbers({cell, cell});

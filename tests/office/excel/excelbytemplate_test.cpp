@@ -30,7 +30,7 @@ ws['A54'] = ws['A105'] = '[Name]')");
           "['Вера, 29.02.1992: Тридцать рублей 00 копеек.', 'Вера [Nothing] [City]', "
           "'=1+1 [Name] и еще немного текста Вера']"},
          {"'A' in ws.column_dimensions and ws.column_dimensions['A'].width > 10", "True"},
-         {"len(ws._images), row(54), row(105)", "(1, ['Вера'], ['[Name]'])"}});
+         {"len(ws._images), row(4), row(54), row(105)", "(1, [], ['Вера'], ['[Name]'])"}});
     EXPECT_TRUE(
         log.statuses.contains(u"Закладка \"Nothing\" не обработана (не найдено такое поле)"));
 }
@@ -51,6 +51,7 @@ ws.merge_cells('A7:B7'))");
                 "([None, 10], [None, '40,00'], ['Итого, Вера', '=SUM(B2:B4)'])"},
                {"row(7), row(8), ws['B8'].border.left.style", "(['Drug'], ['Йод'], 'thin')"},
                {"row(13)[2], row(14), ws['A14'].fill.fgColor.rgb", "('Борис', ['6'], 'FFFFFFCA')"},
+               {"'[tbl' in everything, ws.row_dimensions[3].height > 50", "(False, True)"},
                {"row(15), str(ws.merged_cells)", "(['Подпись: Ржев'], 'A15:B15')"}});
 
     ASSERT_EQ(Make({}, u"ID = 3"_s), file);
