@@ -6,8 +6,13 @@ namespace {
 
 constexpr int EmuPerTwip = 635;
 constexpr int CellMargins = 216;
-/// Of a wide letter in a usual font.
-constexpr int CharacterWidth = 140;
+constexpr int NarrowCellMargins = 60;
+/// Of a letter in a wide font, for each point of its size.
+constexpr double LetterWidth = 14;
+constexpr double SmallFont = 8;
+constexpr double SmallestFont = 5.5;
+/// A longer word may be broken.
+constexpr qsizetype LongestWord = 20;
 constexpr int MinRoom = 500;
 
 // The orders in which the schema wants these properties.
@@ -46,20 +51,22 @@ const QString DrawingXml =
     uR"(<a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr>)"
     uR"(</pic:pic></a:graphicData></a:graphic></wp:inline>)"_s;
 
-/// Shares the width among the columns by their texts. Word fits them again; other readers don't.
-std::vector<int> ColumnWidths(const WordTable& table, int room) {
-    struct Need {
-        qsizetype word = 2;
-        qsizetype text = 2;
-    };
-    std::vector<Need> needs;
+/// The lengths of a column's longest word and longest line.
+struct ColumnNeed {
+    qsizetype word = 2;
+    qsizetype text = 2;
+};
+
+std::vector<ColumnNeed> ColumnNeeds(const WordTable& table) {
+    std::vector<ColumnNeed> needs;
     const auto measure = [&](const QStringList& cells, bool wraps) {
         needs.resize(std::max(needs.size(), size_t(cells.size())));
         for (qsizetype i = 0; i < cells.size(); ++i) {
             for (const QString& line : SplitIntoParagraphs(cells[i])) {
                 needs[i].text = std::max(needs[i].text, line.size());
                 for (const QStringView word : QStringView(line).tokenize(u' '))
-                    needs[i].word = std::max(needs[i].word, wraps ? word.size() : line.size());
+                    needs[i].word = std::max(
+                        needs[i].word, std::min(wraps ? word.size() : line.size(), LongestWord));
             }
         }
     };
@@ -67,24 +74,45 @@ std::vector<int> ColumnWidths(const WordTable& table, int room) {
     measure(table.totals, false);
     for (const QStringList& row : table.rows)
         measure(row, true);
+    return needs;
+}
 
-    // Each column gets its longest word first; what is left goes to the texts that would wrap.
-    const auto least = [](Need need) {
-        return std::min<qint64>(need.word, 20) * CharacterWidth + CellMargins;
-    };
-    const auto wish = [](Need need) { return std::min<qint64>(need.text - need.word, 60) + 1; };
-    qint64 allLeast = 0;
-    qint64 allWishes = 0;
-    for (const Need& need : needs) {
-        allLeast += least(need);
-        allWishes += wish(need);
+struct TableLayout {
+    /// Word fits the widths again; other readers don't.
+    std::vector<int> widths = {};
+    int margins = CellMargins;
+    /// 0 when the table keeps the size of the text around it.
+    double fontSize = 0;
+};
+
+/// Each column gets its longest word first; what is left goes to the texts that would wrap. Where
+/// the words don't fit side by side, margins and letters get smaller, so that no word is broken.
+TableLayout LayOutTable(const WordTable& table, int room, double fontSize) {
+    const std::vector<ColumnNeed> needs = ColumnNeeds(table);
+    const auto wish = [](ColumnNeed need) { return std::min<qint64>(need.text - need.word, 60) + 1; };
+    qint64 letters = 0;
+    qint64 wishes = 0;
+    for (const ColumnNeed& need : needs) {
+        letters += need.word;
+        wishes += wish(need);
     }
-    std::vector<int> widths;
-    for (const Need& need : needs)
-        widths.push_back(int(allLeast > room
-                                 ? least(need) * room / allLeast
-                                 : least(need) + (room - allLeast) * wish(need) / allWishes));
-    return widths;
+
+    TableLayout layout;
+    const auto spare = [&] {
+        return room - letters * fontSize * LetterWidth - std::ssize(needs) * layout.margins;
+    };
+    while (spare() < 0 && fontSize > SmallestFont) {
+        if (fontSize <= SmallFont && layout.margins != NarrowCellMargins)
+            layout.margins = NarrowCellMargins;
+        else
+            layout.fontSize = fontSize -= 0.5;
+    }
+    for (const ColumnNeed& need : needs) {
+        const double least = need.word * fontSize * LetterWidth + layout.margins;
+        layout.widths.push_back(int(spare() < 0 ? least * room / (room - spare())
+                                                : least + spare() * wish(need) / wishes));
+    }
+    return layout;
 }
 
 }  // namespace
@@ -95,7 +123,7 @@ struct WordPart::TableRow {
     const QStringList& cells;
     Kind kind;
     const std::vector<Qt::Alignment>& alignments;
-    size_t columns;
+    const TableLayout& layout;
     pugi::xml_node look;
 };
 
@@ -222,6 +250,26 @@ QSize WordPart::RoomAt(pugi::xml_node node) const {
     return {std::max(width, MinRoom), std::max(height, MinRoom)};
 }
 
+double WordPart::FontSizeOf(pugi::xml_node look) const {
+    constexpr int unsetHalfPoints = 20;
+    int halfPoints = w.Attribute(w.Child(look, "sz"), "val").as_int();
+    const QString part = m_package->TargetOfType(m_package->MainPart(), u"styles"_s);
+    if (halfPoints <= 0 && m_package->Has(part)) {
+        const pugi::xml_node styles = m_package->Read(part);
+        const Xml::Namespace s(styles, WordUri);
+        const auto take = [&](pugi::xml_node owner) {
+            halfPoints = s.Attribute(s.Child(s.Child(owner, "rPr"), "sz"), "val").as_int(halfPoints);
+        };
+        take(s.Child(s.Child(styles, "docDefaults"), "rPrDefault"));
+        for (const pugi::xml_node style : s.Children(styles, "style")) {
+            if (s.Attribute(style, "default").as_bool() &&
+                s.Attribute(style, "type").value() == std::string_view("paragraph"))
+                take(style);
+        }
+    }
+    return (halfPoints > 0 ? halfPoints : unsetHalfPoints) / 2.0;
+}
+
 void WordPart::WritePicture(pugi::xml_node run, const EmbeddedPicture& picture) const {
     const QSizeF room = QSizeF(RoomAt(run)) * EmuPerTwip;
     const double scale =
@@ -236,6 +284,7 @@ void WordPart::WritePicture(pugi::xml_node run, const EmbeddedPicture& picture) 
 
 void WordPart::WriteTable(pugi::xml_node element, const WordTable& table,
                           pugi::xml_node look) const {
+    const TableLayout layout = LayOutTable(table, RoomAt(element).width(), FontSizeOf(look));
     const pugi::xml_node properties = w.Append(element, "tblPr");
     const pugi::xml_node size = w.Append(properties, "tblW");
     w.EnsureAttribute(size, "w") = 5000;  // Fiftieths of a percent.
@@ -251,18 +300,17 @@ void WordPart::WriteTable(pugi::xml_node element, const WordTable& table,
     const pugi::xml_node margins = w.Append(properties, "tblCellMar");
     for (const char* side : {"left", "right"}) {
         const pugi::xml_node margin = w.Append(margins, side);
-        w.EnsureAttribute(margin, "w") = CellMargins / 2;
+        w.EnsureAttribute(margin, "w") = layout.margins / 2;
         w.EnsureAttribute(margin, "type") = "dxa";
     }
 
-    const std::vector<int> widths = ColumnWidths(table, RoomAt(element).width());
     const pugi::xml_node grid = w.Append(element, "tblGrid");
-    for (const int width : widths)
+    for (const int width : layout.widths)
         w.EnsureAttribute(w.Append(grid, "gridCol"), "w") = width;
 
     const auto write = [&](const QStringList& cells, TableRow::Kind kind) {
         if (!cells.isEmpty())
-            WriteRow(w.Append(element, "tr"), {cells, kind, table.alignments, widths.size(), look});
+            WriteRow(w.Append(element, "tr"), {cells, kind, table.alignments, layout, look});
     };
     write(table.captions, TableRow::Kind::Captions);
     for (const QStringList& row : table.rows)
@@ -273,7 +321,7 @@ void WordPart::WriteTable(pugi::xml_node element, const WordTable& table,
 void WordPart::WriteRow(pugi::xml_node element, const TableRow& row) const {
     if (row.kind == TableRow::Kind::Captions)
         w.Append(w.Append(element, "trPr"), "tblHeader");
-    for (size_t column = 0; column < row.columns; ++column) {
+    for (size_t column = 0; column < row.layout.widths.size(); ++column) {
         const pugi::xml_node cell = w.Append(element, "tc");
         if (row.kind == TableRow::Kind::Totals)
             w.Append(w.Append(cell, "tcPr"), "noWrap");
@@ -286,8 +334,11 @@ void WordPart::WriteRow(pugi::xml_node element, const TableRow& row) const {
         SetValue(ParagraphProperty(paragraph, "jc"), alignment & Qt::AlignRight     ? "right"
                                                      : alignment & Qt::AlignHCenter ? "center"
                                                                                     : "left");
+        // The paragraph's mark would keep the lines as high as those of the ordinary text.
+        if (row.layout.fontSize > 0)
+            ApplyFont(ParagraphProperty(paragraph, "rPr"), {.size = row.layout.fontSize});
         WriteText(w.Append(paragraph, "r"), row.cells.value(qsizetype(column)), row.look,
-                  {.bold = row.kind != TableRow::Kind::Record});
+                  {.size = row.layout.fontSize, .bold = row.kind != TableRow::Kind::Record});
     }
 }
 

@@ -49,6 +49,8 @@ private:
 
     /// Returns the room for text at the node, in twentieths of a point.
     QSize RoomAt(pugi::xml_node node) const;
+    /// In points: the size that the look names, or else that of the ordinary text.
+    double FontSizeOf(pugi::xml_node look) const;
     pugi::xml_node SectionOf(pugi::xml_node node) const;
     void WriteRow(pugi::xml_node element, const TableRow& row) const;
 
