@@ -45,6 +45,7 @@ TEST(WordDocument, FillsBookmarksWhereverWordPutsTheirMarks) {
          "[a|*N*|b]"},
         {u"<p>'a'"_s + formField.arg(u"O"_s, u"{O "_s) + u"O}'b'</p>"_s, "a*O*b"},
         {u"<p>'a'"_s + formField.arg(u"P"_s, QString()) + u"'b'</p>"_s, "a*P*b"},
+        {u"<p>'a'{S S}'x'</p><p>'y'{S S}'b'</p>"_s, "aSb"},
         {u"<p>{Q {Q Q}</p>"_s, "Q"},
         {u"<p><begin><separate>{R 'x'R}<end></p>"_s, "<begin><separate>R<end>"},
         {u"<p><r><mc:AlternateContent><mc:Choice>%1</mc:Choice><mc:Fallback>%1</mc:Fallback>"
@@ -88,6 +89,15 @@ TEST(WordDocument, PutsTablesAndPicturesWhereTheyFit) {
     EXPECT_EQ(Describe(document),
               "a\n[*c*;1]\nb\n[<picture 40>¶¶[*c*;1]¶]\n\n[*c*;1]\n\n<picture 170>\n\n"
               "-- <picture 25>¶");
+}
+
+TEST(WordDocument, AWideTableGetsSmallerLettersRatherThanBrokenWords) {
+    for (const int columns : {3, 12}) {
+        WordDocument document(Template(u"<p>{Table Table}</p>"_s, {}));
+        document.Bookmarks().SetTable(u"Table"_s, {.rows = {QStringList(columns, u"Терапевт"_s)}});
+        const QByteArray xml = document.ToPackage().Bytes(u"word/document.xml"_s);
+        EXPECT_EQ(xml.contains("sz w:val=\"13\""), columns == 12) << xml.toStdString();
+    }
 }
 
 TEST(WordDocument, GivesEachRepeatedPageItsOwnHeaderListsAndReferences) {

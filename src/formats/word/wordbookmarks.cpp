@@ -64,11 +64,43 @@ bool Mend(const WordPart& part, pugi::xml_node scope, const std::vector<Marks>& 
     return mended;
 }
 
+/// LibreOffice may save a bookmark over several paragraphs as two empty ones of the same name, at
+/// its two ends. Makes one of them again, and returns whether there were any.
+bool JoinHalves(const WordPart& part, const std::vector<Marks>& all) {
+    const Xml::Namespace& w = part.w;
+    const auto isEmpty = [&](const Marks& marks) {
+        pugi::xml_node next = marks.start.next_sibling();
+        while (next != marks.end && (w.Is(next, "bookmarkStart") || w.Is(next, "bookmarkEnd")))
+            next = next.next_sibling();
+        return marks.end && next == marks.end;
+    };
+    // The two forms of a text box repeat a name too, but each in a story of its own.
+    std::map<std::pair<std::string_view, pugi::xml_node>, std::vector<const Marks*>> namesakes;
+    for (const Marks& marks : all)
+        namesakes[{marks.name, w.Ancestor(marks.start, "txbxContent")}].push_back(&marks);
+
+    bool joined = false;
+    for (const auto& [key, halves] : namesakes) {
+        if (halves.size() != 2 || !isEmpty(*halves[0]) || !isEmpty(*halves[1]) ||
+            halves[0]->start.parent() == halves[1]->start.parent())
+            continue;
+        halves[0]->end.parent().remove_child(halves[0]->end);
+        halves[1]->start.parent().remove_child(halves[1]->start);
+        part.WriteBookmark(halves[0]->start, halves[1]->end, halves[0]->name.c_str());
+        joined = true;
+    }
+    return joined;
+}
+
 }  // namespace
 
 void WordBookmarks::Collect(const WordPart& part, pugi::xml_node scope) {
     std::vector<Marks> all = FindMarks(part, scope);
     if (Mend(part, scope, all)) {
+        part.MarkChanged();
+        all = FindMarks(part, scope);
+    }
+    if (JoinHalves(part, all)) {
         part.MarkChanged();
         all = FindMarks(part, scope);
     }
