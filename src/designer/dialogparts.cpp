@@ -3,9 +3,9 @@
 #include "ui/controls/combobox.h"
 #include "ui/controls/find.h"
 #include "ui/controls/lists.h"
+#include "ui/controls/wrappedtip.h"
 #include "ui/looks/colours.h"
 #include "ui/looks/icons.h"
-#include "ui/controls/wrappedtip.h"
 
 #include <QAbstractItemView>
 #include <QBoxLayout>

@@ -49,7 +49,9 @@ public:
           m_table(QuoteName(table)),
           m_references(FindReferences(text)),
           m_view(options.view ? options.view : Host::Installed().GetGridByDbTable(table)),
-          m_underUserRules(options.underUserRules) {}
+          m_underUserRules(options.underUserRules),
+          m_where(options.rowCondition.isEmpty() ? QString()
+                                                 : u" WHERE "_s + options.rowCondition) {}
 
     QString Value() const {
         const bool namesTables = std::ranges::any_of(
@@ -74,7 +76,7 @@ private:
         if (const auto text = AfterSubstrRev(expression))
             return *text;
         const QString select = u"SELECT TOP 1 ("_s + expression + u')';
-        QVariant value = Queried(select + u" AS TEST FROM "_s + m_table);
+        QVariant value = Queried(select + u" AS TEST FROM "_s + m_table + m_where);
         // An empty table has no row to compute it in.
         if (!value.isValid())
             value = Quietly(QVariant(), [&] { return Queried(select); });
@@ -106,6 +108,7 @@ private:
     std::vector<Reference> m_references;
     const RecordView* m_view;
     bool m_underUserRules;
+    QString m_where;
 };
 
 void Tell(const QString& text, bool inBox) {

@@ -13,6 +13,9 @@ struct FormulaOptions {
     bool showMessage = false;
     /// For formulas that any user can type: what is hidden from the user can't be read.
     bool underUserRules = false;
+    /// Picks the row for the names that are left to the database, such as those beside a
+    /// sub-select. Without it they mean the first row of the table.
+    QString rowCondition = {};
 };
 struct FormulaResult {
     QString value;

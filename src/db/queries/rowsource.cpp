@@ -200,7 +200,9 @@ QVariant SourceRecord::Key() const {
 }
 
 FormulaResult SourceRecord::Evaluate(const QString& formula) const {
-    return EvaluateFormula(formula, DbTable(), {.view = this, .underUserRules = true});
+    const QString ownRow = Values::HasValue(Key()) ? KeyCondition(DbTable(), Key()) : QString();
+    return EvaluateFormula(formula, DbTable(),
+                           {.view = this, .underUserRules = true, .rowCondition = ownRow});
 }
 
 RowSource SourceRecord::SubRows(const SourceSubTable& subTable) const {

@@ -8,10 +8,10 @@
 #include "ui/controls/find.h"
 #include "ui/controls/memobox.h"
 #include "ui/controls/value.h"
+#include "ui/controls/wrappedtip.h"
 #include "ui/typing/typingaids.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
-#include "ui/controls/wrappedtip.h"
 
 #include <QCheckBox>
 #include <QFontDatabase>

@@ -1,9 +1,9 @@
 #include "designer/tables/listpanel.h"
 
+#include "ui/controls/wrappedtip.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/icons.h"
 #include "util/values/value.h"
-#include "ui/controls/wrappedtip.h"
 
 #include <QLabel>
 #include <QPushButton>

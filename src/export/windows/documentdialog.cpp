@@ -3,10 +3,10 @@
 #include "grid/table/mygrid.h"
 #include "grid/table/rowsourceof.h"
 #include "ui/controls/find.h"
+#include "ui/controls/wrappedtip.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/formposition.h"
 #include "util/messages.h"
-#include "ui/controls/wrappedtip.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>

@@ -89,7 +89,9 @@ struct TableLayout {
 /// the words don't fit side by side, margins and letters get smaller, so that no word is broken.
 TableLayout LayOutTable(const WordTable& table, int room, double fontSize) {
     const std::vector<ColumnNeed> needs = ColumnNeeds(table);
-    const auto wish = [](ColumnNeed need) { return std::min<qint64>(need.text - need.word, 60) + 1; };
+    const auto wish = [](ColumnNeed need) {
+        return std::min<qint64>(need.text - need.word, 60) + 1;
+    };
     qint64 letters = 0;
     qint64 wishes = 0;
     for (const ColumnNeed& need : needs) {
@@ -258,7 +260,8 @@ double WordPart::FontSizeOf(pugi::xml_node look) const {
         const pugi::xml_node styles = m_package->Read(part);
         const Xml::Namespace s(styles, WordUri);
         const auto take = [&](pugi::xml_node owner) {
-            halfPoints = s.Attribute(s.Child(s.Child(owner, "rPr"), "sz"), "val").as_int(halfPoints);
+            halfPoints =
+                s.Attribute(s.Child(s.Child(owner, "rPr"), "sz"), "val").as_int(halfPoints);
         };
         take(s.Child(s.Child(styles, "docDefaults"), "rPrDefault"));
         for (const pugi::xml_node style : s.Children(styles, "style")) {

@@ -10,11 +10,11 @@
 #include "ui/boxes/filedialogs.h"
 #include "ui/controls/find.h"
 #include "ui/controls/value.h"
+#include "ui/controls/wrappedtip.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/icons.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/messages.h"
-#include "ui/controls/wrappedtip.h"
 
 #include <QLabel>
 #include <QPushButton>

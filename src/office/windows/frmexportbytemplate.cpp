@@ -11,12 +11,12 @@
 #include "ui/boxes/filedialogs.h"
 #include "ui/controls/find.h"
 #include "ui/controls/value.h"
+#include "ui/controls/wrappedtip.h"
 #include "ui/looks/icons.h"
 #include "util/files/paths.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
 #include "util/text/trim.h"
-#include "ui/controls/wrappedtip.h"
 
 #include <QCheckBox>
 #include <QFileInfo>

@@ -11,10 +11,10 @@
 #include "ui/controls/listbox.h"
 #include "ui/controls/lists.h"
 #include "ui/controls/value.h"
+#include "ui/controls/wrappedtip.h"
 #include "ui/looks/icons.h"
 #include "util/files/paths.h"
 #include "util/messages.h"
-#include "ui/controls/wrappedtip.h"
 
 #include <QCheckBox>
 #include <QDir>

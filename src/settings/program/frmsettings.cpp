@@ -16,11 +16,11 @@
 #include "ui/controls/find.h"
 #include "ui/controls/maintabs.h"
 #include "ui/controls/value.h"
+#include "ui/controls/wrappedtip.h"
 #include "ui/windows/formposition.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/messages.h"
 #include "util/text/numbers.h"
-#include "ui/controls/wrappedtip.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>

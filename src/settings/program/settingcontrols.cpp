@@ -2,8 +2,8 @@
 
 #include "db/settings/programsettings.h"
 #include "ui/controls/find.h"
-#include "ui/typing/typingaids.h"
 #include "ui/controls/wrappedtip.h"
+#include "ui/typing/typingaids.h"
 
 #include <QCheckBox>
 #include <QLabel>

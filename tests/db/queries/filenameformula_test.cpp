@@ -38,6 +38,8 @@ TEST_F(FileNameFormulas, ANameStaysInItsFolderAndGetsItsExtension) {
         {0, u"[ID] & '.doc'"_s, u"/d/1.doc"_s},
         {0, u"[Name] & ' 05.03.2024'"_s, u"/d/Анна 05.03.2024.docx"_s},
         {1, u"[Name]"_s, u"/d/....etcx_ 1.docx"_s},
+        {2, u"[ID] & (SELECT Name FROM tblMain WHERE ID = 1)"_s, u"/d/3Анна.docx"_s},
+        {1, u"ID & ''"_s, u"/d/2.docx"_s},
         {1, u"[City]"_s, u"/d/Пациенты.docx"_s},
         {2, u"[Name] & '.docx'"_s, u"/d/Пациенты.docx"_s},
     };
