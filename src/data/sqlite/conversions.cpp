@@ -50,12 +50,30 @@ bool Fits(TypedValue value, qint64 fieldType, qint64 size) {
     }
 }
 
+/// Converts between texts and numbers or dates without the detour through `QVariant`, which shows
+/// when a whole column changes its type. Returns nothing for other pairs and for refused values.
+std::optional<StoredValue> ConvertDirectly(TypedValue value, int fieldType, qint64 size) {
+    const int stored = sqlite3_value_type(value.value);
+    if (stored == SQLITE_TEXT && fieldType == Ado::Double)
+        return Values::ReadNumber(QString::fromUtf8(TextOf(value.value)));
+    if (stored == SQLITE_TEXT && Ado::IsDate(fieldType)) {
+        if (const auto date = Values::ReadDate(QString::fromUtf8(TextOf(value.value))))
+            return Values::ToDayNumber(*date);
+    } else if ((stored == SQLITE_INTEGER || stored == SQLITE_FLOAT) && Ado::IsText(fieldType)) {
+        QString text = Values::ToText(value.ToVariant());
+        if (size == 0 || text.size() <= size)
+            return text;
+    }
+    return {};
+}
+
 std::variant<sqlite3_value*, StoredValue> Store(TypedValue value, qint64 fieldType, qint64 size,
-                                                bool nullable, std::string_view field) {
+                                                bool nullable, const QString& field) {
     if (Fits(value, fieldType, size))
         return value.value;
-    const FieldRule rule{QString::fromUtf8(field), int(fieldType), int(size), nullable};
-    return ToStored(ConvertFor(rule, value.ToVariant()));
+    if (std::optional<StoredValue> converted = ConvertDirectly(value, int(fieldType), size))
+        return std::move(*converted);
+    return ToStored(ConvertFor({field, int(fieldType), int(size), nullable}, value.ToVariant()));
 }
 
 constexpr SqlFunction functions[] = {
