@@ -232,6 +232,15 @@ TEST_F(Design, BadInputIsRefusedWithItsReasonAndLeavesNoTrace) {
     }
 }
 
+TEST_F(Design, RoundingIsAnnouncedAlsoWhenTheFieldIsRenamedWithIt) {
+    FieldDesign field = LoadField(visits, u"Price"_s);
+    field.name = u"Cost"_s;
+    field.type = u"Числовой"_s;
+    const DesignFindings findings = ReviewField(field);
+    ASSERT_EQ(findings.size(), 2);
+    EXPECT_TRUE(findings[1].isQuestion && findings[1].text.contains(u"округлены"));
+}
+
 TEST_F(Design, OnlyAnAdministratorWhoIsAloneChangesTheStructure) {
     const std::function<void()> changes[] = {
         [&] { SaveField(ProposeField(patients)); },

@@ -19,6 +19,18 @@ using Icon = Messages::Icon;
 
 namespace {
 
+/// Returns what a change of type may take from the values for good, as a sentence after a blank.
+QString LossOf(const QString& oldType, const QString& newType) {
+    const QString whole = u"Числовой"_s;
+    const QString yesNo = u"Да/Нет"_s;
+    if (newType == yesNo)
+        return u" Все числа, кроме нуля, станут значением \"Да\", а пустые значения - \"Нет\"."_s;
+    if (newType != whole || oldType == yesNo)
+        return {};
+    return oldType == FieldDesign::dateType ? u" Даты будут округлены до целого числа дней."_s
+                                            : u" Дробные числа будут округлены до целых."_s;
+}
+
 class Review {
 public:
     explicit Review(const FieldDesign& field)
@@ -242,11 +254,11 @@ private:
                                                                                m_field.name) +
                     backUp + u"Продолжить изменение имени поля?"_s,
                 u"Подтверждение"_s);
-        else if (IsRetyped())
+        if (IsRetyped())
             Ask(Input::Type,
                 u"Подтвердите изменение типа поля с '%1' на '%2'. Значения поля во всех записях "
                 u"будут преобразованы."_s.arg(m_before.type, m_field.type) +
-                    backUp + u"Продолжить изменение типа поля?"_s,
+                    LossOf(m_before.type, m_field.type) + backUp + u"Продолжить изменение типа поля?"_s,
                 u"Подтверждение"_s);
     }
 
