@@ -81,3 +81,23 @@ TEST_F(TableViews, TakeOneMoreField) {
     EXPECT_FALSE(db.AddFieldToView(u"qdfMissing"_s, u"City"_s, u"Город"_s));
     EXPECT_EQ(Stored(u"qdfMain.BadCalc.Caption"_s), u"");
 }
+
+TEST_F(TableViews, KeepTheirJoinsAndStars) {
+    ASSERT_TRUE(CreateView(u"qdfVisits"_s,
+                           u"SELECT tblVisits.*, tblMain.Name AS WhoCalc FROM tblVisits "
+                           u"LEFT JOIN tblMain ON MainID = tblMain.ID WHERE Price > 0"_s));
+    const QString before = Text(u"qdfVisits"_s);
+    db.Con().Execute(u"ALTER TABLE tblVisits ADD COLUMN Room INTEGER"_s);
+    ASSERT_TRUE(db.AddFieldToView(u"qdfVisits"_s, u"Room"_s, u"Кабинет"_s));
+    ASSERT_TRUE(db.ReCreateView(u"qdfVisits"_s));
+    EXPECT_EQ(Text(u"qdfVisits"_s), before);
+    EXPECT_EQ(GetTableFieldNames(u"qdfVisits"_s).join(u' '), u"ID MainID Price Notes Room WhoCalc");
+}
+
+TEST_F(TableViews, KeepTheColumnsThatOtherViewsNeed) {
+    ASSERT_TRUE(CreateView(u"qdfNames"_s, u"SELECT ID, NameCalc FROM qdfMain"_s));
+    const QString before = Text(u"qdfMain"_s);
+    EXPECT_FALSE(ChangeViewSQL(u"qdfMain"_s, u"SELECT ID FROM tblMain"_s));
+    EXPECT_TRUE(told.errors.value(0).contains(u"qdfNames"));
+    EXPECT_EQ(Text(u"qdfMain"_s), before);
+}
