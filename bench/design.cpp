@@ -19,11 +19,13 @@ namespace {
 
 /// Fields and their new types, in the order in which they are changed.
 const std::pair<QString, QString> retypings[] = {
-    {u"Card"_s, u"Числовой"_s}, {u"Card"_s, u"Числовой дробный"_s}, {u"Card"_s, u"Числовой"_s},
-    {u"Card"_s, u"Текстовый"_s}, {u"Weight"_s, u"Текстовый"_s}, {u"Weight"_s, u"Числовой дробный"_s},
-    {u"Born"_s, u"Текстовый"_s}, {u"Born"_s, u"Дата и время"_s},
-    {u"Observed"_s, u"Текстовый"_s}, {u"Observed"_s, u"Да/Нет"_s}, {u"Observed"_s, u"Числовой"_s},
-    {u"Address"_s, u"Большой текст"_s}, {u"Address"_s, u"Текстовый"_s},
+    {u"Card"_s, u"Числовой"_s},      {u"Card"_s, u"Числовой дробный"_s},
+    {u"Card"_s, u"Числовой"_s},      {u"Card"_s, u"Текстовый"_s},
+    {u"Weight"_s, u"Текстовый"_s},   {u"Weight"_s, u"Числовой дробный"_s},
+    {u"Born"_s, u"Текстовый"_s},     {u"Born"_s, u"Дата и время"_s},
+    {u"Observed"_s, u"Текстовый"_s}, {u"Observed"_s, u"Да/Нет"_s},
+    {u"Observed"_s, u"Числовой"_s},  {u"Address"_s, u"Большой текст"_s},
+    {u"Address"_s, u"Текстовый"_s},
 };
 
 void MakePatients(Connection& connection, int rows) {

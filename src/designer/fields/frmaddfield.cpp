@@ -53,6 +53,7 @@ FieldProperties KeptFor(const FieldTypeOffer& type, const FieldDesign& field) {
 
 void frmAddField::FormOpen(const GridWindowCall& call, const QString& field) {
     CloseFormByName(u"frmAddField"_s);
+    Messages::Installed().ShowStatus(u"Загрузка..."_s);
     try {
         const FieldPlace place(call);
         auto* dialog = new frmAddField(
@@ -64,6 +65,7 @@ void frmAddField::FormOpen(const GridWindowCall& call, const QString& field) {
     } catch (const DbError& error) {
         Messages::Installed().ShowErrorMessage(u"frmAddField.FormOpen"_s, error);
     }
+    Messages::Installed().ShowStatus(u"Готово"_s);
 }
 
 void frmAddField::Unloading() {

@@ -153,6 +153,7 @@ QLayout* frmAddTable::MakeNames() {
 QWidget* frmAddTable::MakeFieldsPanel() {
     m_fields = new ListEditor("grdFields", FieldColumns());
     m_fields->Column(u"Caption"_s).SetDataWidth(longestFieldCaption);
+    connect(m_fields, &ListEditor::CurrentChanged, this, &frmAddTable::FillEmptyType);
     auto* buttons = new QHBoxLayout;
     using enum ListEditor::Button;
     for (const ListEditor::Button button : {Add, Delete, MoveUp, MoveDown})
@@ -214,6 +215,13 @@ void frmAddTable::ChangeKind() {
     (isView ? picContTable : picContView)->hide();
     (isView ? picContView : picContTable)->show();
     SetFocusSafe(isView ? static_cast<QWidget*>(txtSql) : txtDbTable);
+}
+
+void frmAddTable::FillEmptyType() {
+    GridColumn& type = m_fields->Column(u"MyFieldType"_s);
+    if (m_fields->CurrentRow() >= 0 && m_fields->Grid().Col() == type.ColIndex() &&
+        type.Text().isEmpty())
+        type.SetValue(FieldDesign::textType.toString());
 }
 
 void frmAddTable::CopyFields() {

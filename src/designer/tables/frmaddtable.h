@@ -29,6 +29,8 @@ private:
 
     TableDesign Inputs() const;
     void ChangeKind();
+    /// Proposes the text type when the cursor enters a type cell that was emptied.
+    void FillEmptyType();
     void CopyFields();
     void Save();
     void GoTo(const DesignFinding& finding);

@@ -53,9 +53,12 @@ void frmTableProp::FormOpen(const GridWindowCall& call) {
     if (!dialog || dialog->m_table.Grid() != &call.owner) {
         if (dialog)
             dialog->Unload();
+        Messages::Installed().ShowStatus(u"Загрузка..."_s);
         dialog = new frmTableProp(call.owner);
-        if (!dialog->Try(
-                [&] { dialog->ShowProperties(dialog->Stored(CDb::Instance().UserID())); })) {
+        const bool isLoaded =
+            dialog->Try([&] { dialog->ShowProperties(dialog->Stored(CDb::Instance().UserID())); });
+        Messages::Installed().ShowStatus(u"Готово"_s);
+        if (!isLoaded) {
             dialog->Unload();
             return;
         }
@@ -85,8 +88,24 @@ frmTableProp::frmTableProp(MyGrid& grid)
 
     m_colourRules->LoadLayout();
     m_subTables->LoadLayout();
+    ShareRowHeight();
     SetFormMinSize(12000, 8600);
     LoadFormPosition(*this, {.defaultWidth = 19200, .defaultHeight = 9900});
+}
+
+void frmTableProp::ShareRowHeight() {
+    GridControl& first = m_colourRules->findChild<ListEditor*>()->Grid();
+    const auto showInAll = [this](int height) {
+        for (const ListEditor* list : findChildren<ListEditor*>())
+            list->Grid().SetRowHeight(height);
+    };
+    LoadGridRowHeight(first, {.registry = true});
+    showInAll(first.RowHeight());
+    for (const ListEditor* list : findChildren<ListEditor*>())
+        connect(list, &ListEditor::RowHeightChanged, this, [showInAll, list, &first] {
+            showInAll(list->Grid().RowHeight());
+            SaveGridRowHeight(first, {.registry = true});
+        });
 }
 
 QLayout* frmTableProp::MakeBottomRow() {

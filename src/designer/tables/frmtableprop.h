@@ -23,6 +23,8 @@ public:
 private:
     explicit frmTableProp(MyGrid& grid);
 
+    /// Gives the four lists one row height, which is remembered when the user drags it.
+    void ShareRowHeight();
     QLayout* MakeBottomRow();
     void GoTo(const QString& listName);
 

@@ -258,7 +258,8 @@ private:
             Ask(Input::Type,
                 u"Подтвердите изменение типа поля с '%1' на '%2'. Значения поля во всех записях "
                 u"будут преобразованы."_s.arg(m_before.type, m_field.type) +
-                    LossOf(m_before.type, m_field.type) + backUp + u"Продолжить изменение типа поля?"_s,
+                    LossOf(m_before.type, m_field.type) + backUp +
+                    u"Продолжить изменение типа поля?"_s,
                 u"Подтверждение"_s);
     }
 
