@@ -4,7 +4,6 @@
 #include "db/schema/linkfields.h"
 #include "db/schema/views.h"
 #include "db/tables/keyfield.h"
-#include "designer/dialogparts.h"
 #include "designer/fields/fieldtips.h"
 #include "designer/fields/proposednames.h"
 #include "ui/boxes/inputbox.h"
@@ -12,6 +11,7 @@
 #include "ui/controls/find.h"
 #include "ui/controls/lists.h"
 #include "ui/controls/memobox.h"
+#include "ui/forms/dialogparts.h"
 #include "util/text/quote.h"
 
 #include <QBoxLayout>

@@ -1,11 +1,11 @@
 #include "db/users/rights.h"
-#include "designer/dialogparts.h"
 #include "designer/fields/calculatedpane.h"
 #include "designer/fields/fieldtips.h"
 #include "designer/fields/frmaddfield.h"
 #include "designer/fields/storedpane.h"
 #include "ui/controls/combobox.h"
 #include "ui/controls/find.h"
+#include "ui/forms/dialogparts.h"
 #include "ui/forms/requiredfields.h"
 #include "ui/looks/icons.h"
 

@@ -4,12 +4,12 @@
 #include "db/host.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
-#include "designer/dialogparts.h"
 #include "designer/fields/fieldtips.h"
 #include "designer/fields/formulaprompt.h"
 #include "designer/fields/valuelistpane.h"
 #include "ui/controls/combobox.h"
 #include "ui/controls/find.h"
+#include "ui/forms/dialogparts.h"
 #include "ui/looks/icons.h"
 
 #include <QBoxLayout>

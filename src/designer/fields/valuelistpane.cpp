@@ -1,7 +1,6 @@
 #include "designer/fields/valuelistpane.h"
 
 #include "db/rows/choicelists.h"
-#include "designer/dialogparts.h"
 #include "designer/fields/formulaprompt.h"
 #include "ui/boxes/inputbox.h"
 #include "ui/controls/combobox.h"
@@ -9,6 +8,7 @@
 #include "ui/controls/listbox.h"
 #include "ui/controls/lists.h"
 #include "ui/controls/value.h"
+#include "ui/forms/dialogparts.h"
 
 #include <QBoxLayout>
 #include <QCheckBox>

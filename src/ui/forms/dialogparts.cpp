@@ -1,4 +1,4 @@
-#include "designer/dialogparts.h"
+#include "ui/forms/dialogparts.h"
 
 #include "ui/controls/combobox.h"
 #include "ui/controls/find.h"

@@ -13,7 +13,7 @@ class QLabel;
 class QPushButton;
 class QWidget;
 
-// What the dialogs for fields and new tables are put together from.
+// What dialogs are put together from.
 
 /// Returns the label of a control, named after it. The control gets the same tool tip.
 QLabel* LabelFor(QWidget* control, const QString& text, const QString& tip = {});
