@@ -15,6 +15,7 @@
 #include "designer/tables/frmaddtable.h"
 #include "grid/table/frmtable.h"
 #include "office/windows/officewindows.h"
+#include "reports/windows/frmreport.h"
 #include "settings/permissions/frmpermissions.h"
 #include "settings/program/frmsettings.h"
 #include "settings/upkeep/frmnewdb.h"
@@ -48,6 +49,11 @@ void OpenSettings(const CommandCall& call) {
     frmSettings::FormOpen(*MainWindow().sstMain, call.parameter == u"VisibleTabs");
 }
 
+void OpenReport(const CommandCall& call) {
+    if (!call.parameter.isEmpty())
+        frmReport::FormOpen(&MainWindow(), call.parameter);
+}
+
 void OpenFile(const CommandCall& call) {
     OpenFileInShell(call.parameter, {.messageTitle = u"Запуск файла"_s, .seconds = 2});
 }
@@ -76,8 +82,8 @@ QList<Command> BuiltInCommands() {
         {u"OpenTable"_s, [](Call call) { OpenTableWindow({.dbTable = call.parameter}); }},
         {u"AddTable"_s, [](Call) { frmAddTable::FormOpen(&MainWindow()); }, Administrators},
         {u"DeleteTable"_s, [](Call) { DeleteTableCommand(); }, Administrators},
-        {u"OpenReport"_s},
-        {u"AddReport"_s, {}, AllButGuests},
+        {u"OpenReport"_s, OpenReport},
+        {u"AddReport"_s, [](Call) { frmReport::FormOpen(&MainWindow(), {}); }, AllButGuests},
         {u"DeleteReport"_s, [](Call) { DeleteStoredReports(); }, AllButGuests},
 
         {u"Mailing"_s},

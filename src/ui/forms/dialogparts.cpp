@@ -102,9 +102,9 @@ void SetTip(QWidget* control, const QString& tip) {
     control->setToolTip(WrappedTip(tip));
 }
 
-void SetBold(QWidget* control) {
+void SetBold(QWidget* control, bool bold) {
     QFont font = control->font();
-    font.setBold(true);
+    font.setBold(bold);
     control->setFont(font);
 }
 

@@ -32,7 +32,7 @@ QBoxLayout* Headed(QWidget* heading, QWidget* control, QWidget* aside = nullptr)
 
 /// Sets a tool tip that is wrapped instead of running across the screen.
 void SetTip(QWidget* control, const QString& tip);
-void SetBold(QWidget* control);
+void SetBold(QWidget* control, bool bold = true);
 /// Gives an input the light yellow that warns: changing this alters the table itself.
 void MarkAsStructural(QWidget* control, bool marked = true);
 void SetEnabled(std::initializer_list<QWidget*> controls, bool enabled);

@@ -1,0 +1,48 @@
+#include "reports/model/sourcechange.h"
+
+#include "db/cdb.h"
+#include "reports/model/filtermarkers.h"
+
+using namespace Qt::StringLiterals;
+
+ReportSource ReportSource::Of(const ReportDefinition& report) {
+    return {report.sourceIsSql, report.sourceIsSql ? report.sql.trimmed() : report.SourceName()};
+}
+
+bool ReportSource::IsSameAs(const ReportSource& other) const {
+    return isSql == other.isSql && text == other.text;
+}
+
+bool ReportSource::HasMarkers() const {
+    return isSql && HasFilterMarkers(text);
+}
+
+void FollowSourceChange(ReportDefinition& report, const ReportSource& before,
+                        const ReportSource& now) {
+    const bool keepsChoices = (before.isSql && now.isSql) || before.columns.fields.empty();
+    RefillFieldLists(report, now.columns);
+    if (!keepsChoices || report.fields.Checked().isEmpty())
+        FillFieldLists(report, now.columns);
+
+    if (!keepsChoices || before.HasMarkers() != now.HasMarkers())
+        report.filters.clear();
+    if (now.HasMarkers())
+        return FitFiltersToMarkers(report);
+    std::erase_if(report.filters, [&](const FilterRow& row) {
+        return before.columns.Find(row.field) && !now.columns.Find(row.field);
+    });
+}
+
+void FitFiltersToMarkers(ReportDefinition& report) {
+    const std::vector<StoredField> fields = GetFilterMarkerFields(report.sql);
+    report.filters.resize(fields.size());
+    for (size_t i = 0; i < fields.size(); ++i) {
+        FilterRow& row = report.filters[i];
+        row.op = u"="_s;
+        if (row.field.isEmpty())
+            row.field = CDb::Instance().GetFieldCaption(fields[i].table, fields[i].field,
+                                                        {.tryPairTable = true});
+        if (row.field.isEmpty())
+            row.field = fields[i].field;
+    }
+}
