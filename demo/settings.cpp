@@ -3,6 +3,7 @@
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/rows/formstate.h"
+#include "demo/storedreports.h"
 #include "demo/structure.h"
 #include "demo/tableplan.h"
 #include "demo/templates.h"
@@ -104,6 +105,9 @@ public:
         Set(u"1.VisibleTabs"_s, tabs.join(u'~'));
         Set(u"1.ScalePictures"_s, u"1"_s);
         Set(u"Constants"_s, constants);
+        int number = 0;
+        for (const QString& report : ReportTexts())
+            Set(u"Report%1"_s.arg(++number), report);
     }
 
     void SetUpTable(const TablePlan& plan) {

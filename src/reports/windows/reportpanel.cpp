@@ -28,7 +28,8 @@ using Output = ReportDefinition::Output;
 
 Tip TemplateExamples(QPoint place) {
     return {.place = place,
-            .text = uR"(
+            .text =
+                uR"(
 <html>
      <h1>Отчет №1</h1>
      <table>  <%TableContent%>  </table>

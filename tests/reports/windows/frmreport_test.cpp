@@ -89,8 +89,9 @@ TEST_F(ReportDesigner, ANewReportIsPutTogetherRunAndAdded) {
 TEST_F(ReportDesigner, OpeningAndPassingThroughTheSqlBoxChangeNothing) {
     ReportDefinition report{.title = u"Цены"_s,
                             .sourceIsSql = true,
-                            .sql = u"SELECT MainID, Price\r\nFROM tblVisits\r\n"
-                                   u"WHERE Price > <FILTER1>"_s,
+                            .sql =
+                                u"SELECT MainID, Price\r\nFROM tblVisits\r\n"
+                                u"WHERE Price > <FILTER1>"_s,
                             .filters = {Equals(u"Дороже"_s, u"15"_s)},
                             .html = u"<html>\r\n<%TableContent%></html>"_s};
     report.fields = ReportChoices::FromText(u"Price|1;MainID|1"_s);
