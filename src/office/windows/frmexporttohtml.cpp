@@ -14,6 +14,7 @@
 #include "ui/boxes/frmtip.h"
 #include "ui/controls/find.h"
 #include "ui/controls/value.h"
+#include "ui/controls/wrappedtip.h"
 #include "ui/looks/icons.h"
 #include "ui/services/shell.h"
 #include "ui/windows/loadedwindows.h"
@@ -147,7 +148,7 @@ QWidget* frmExportToHtml::MakeOutputFrame() {
                      SubTablesTip.arg(u"итоги"));
     auto* link = Named<QLabel>("lblSaveFileNameInField",
                                u"Вставить ссылку на сгенерированный документ в поле"_s);
-    link->setToolTip(TipInLines(
+    link->setToolTip(WrappedTip(
         u"Для сохранения ссылки на сгенерированный документ в поле главной или подчиненной таблицы "
         u"введите внутреннее имя поля, например [Field1] или [tblSubtable].[Field1]"_s));
     txtSaveFileNameInField = Named<QLineEdit>("txtSaveFileNameInField");
