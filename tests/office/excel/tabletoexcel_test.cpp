@@ -26,7 +26,7 @@ TEST_F(TablesToExcel, RecordsAreFollowedByTheirSubTablesAndTheTotals) {
                       {"row(4), ws['A4'].font.i, ws['A5'].font.sz",
                        "(['ID', 'MainID', 'Price', 'Notes'], True, 7.0)"},
                       {"row(5), ws['C5'].number_format, ws.row_dimensions[5].height",
-                       "([1, 1, 30, '=1+1 [Name] и еще немного текста'], '#,##0.00', 28.0)"},
+                       "([1, 1, 30, '=1+1 [Name] и еще немного текста'], '#,##0.00', 36.0)"},
                       {"row(7), row(8), row(9)",
                        "([None, None, '40,00'], [], [2, None, 'Анна', 'Старица', 'Нет'])"},
                       {"row(14)[2], row(15), ws['A15'].font.b", "('Борис', ['6'], True)"}});
