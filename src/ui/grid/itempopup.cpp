@@ -2,6 +2,7 @@
 
 #include "util/values/compare.h"
 
+#include <QMouseEvent>
 #include <QScrollBar>
 
 #include <algorithm>
@@ -36,6 +37,16 @@ ItemPopup::ItemPopup(const ValueItems& items) : m_model(items) {
     setFocusPolicy(Qt::NoFocus);
     connect(this, &QListView::entered, this, &QListView::setCurrentIndex);
     connect(this, &QListView::clicked, this, [this] { CellPopup::clicked(); });
+}
+
+bool ItemPopup::event(QEvent* event) {
+    // A popup closes itself at a click elsewhere, but a scroll area drops clicks off its viewport.
+    if (event->type() == QEvent::MouseButtonPress &&
+        !rect().contains(static_cast<QMouseEvent*>(event)->position().toPoint())) {
+        hide();
+        return true;
+    }
+    return QListView::event(event);
 }
 
 QSize ItemPopup::WantedSize() const {

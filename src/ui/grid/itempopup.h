@@ -23,6 +23,9 @@ public:
     QVariant Value() const override;
     QString Text() const override;
 
+protected:
+    bool event(QEvent* event) override;
+
 private:
     /// In the order in which they are offered.
     class Model : public QAbstractListModel {

@@ -45,6 +45,17 @@ TEST_F(GridLists, PickingRunsTheEventsOfTyping) {
     EXPECT_EQ(QApplication::activePopupWidget(), nullptr);
 }
 
+TEST_F(GridLists, ClickElsewhereClosesTheListAndChoosesNothing) {
+    const auto before = Rows();
+    Do("F4 Down");
+    QWidget* list = QApplication::activePopupWidget();
+    ASSERT_NE(list, nullptr);
+    user.Click({*list, list->rect().bottomRight() + QPoint(20, 20)});
+    EXPECT_EQ(QApplication::activePopupWidget(), nullptr);
+    Do("Enter");
+    EXPECT_EQ(Rows(), before);
+}
+
 TEST_F(GridLists, ShownTextsStandForValues) {
     EXPECT_EQ(age.Text(), u"Тридцать"_s);
     Do("Right 'сорок' Enter");
