@@ -5,7 +5,7 @@
 #include <exception>
 
 /// What went wrong below: callers steer by the kind, older ones by the number, people read the
-/// text. Everything in this room that fails raises it.
+/// text. Everything in this library that fails throws it.
 class DbError : public std::exception {
 public:
     enum class Kind {

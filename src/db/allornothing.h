@@ -4,6 +4,6 @@
 
 #include <functional>
 
-/// Does the work in one transaction. When it raises, nothing has changed and the user is told why;
-/// `place` names the operation that failed.
+/// Runs `work` in one transaction and returns whether it succeeded. If it throws, nothing is
+/// changed and the error is reported under `place`.
 bool AllOrNothing(const QString& place, const std::function<void()>& work);

@@ -16,21 +16,21 @@
 
 class QueryCache;
 
-/// Rows of settings by name, loaded once by a caller who reads many: all those that he may ask for.
-/// What it lacks is not set.
+/// Settings by name, loaded once by a caller that reads many. It must hold all that will be asked
+/// for, since a missing entry counts as not set.
 using SettingsList = KeyedList<>;
 
 struct SettingOptions {
     QString defaultValue = {};
-    /// A user's setting that is missing is read from the administrator's.
+    /// Falls back to the administrator's setting when the user has none.
     bool tryAdmin = false;
-    /// One of a table that is missing is read from its view's, and the other way round.
+    /// Falls back from a table's setting to its view's, and the other way round.
     bool tryPairTable = false;
     const SettingsList* settings = nullptr;
 };
 
 struct TableAndCaption {
-    QString table;  ///< empty when the text told none
+    QString table;  ///< Empty when the text named no table.
     QString caption;
 };
 
@@ -57,9 +57,9 @@ public:
     Connection& Con() { return m_con; }
     Catalogue& Cat() { return m_cat; }
     bool IsOpen() const { return m_con.GetState() == Connection::IsOpen; }
-    /// The open database's path; empty when there is none.
+    /// Returns the open database's path, or an empty text when none is open.
     QString DbName() const { return m_con.Path(); }
-    /// It could not be brought to the form that this program writes.
+    /// Returns whether the database could not be upgraded to this program's format.
     bool OldVersion();
     Engine DbEngine() const { return m_engine; }
     void SetDbEngine(Engine engine) { m_engine = engine; }
@@ -67,30 +67,30 @@ public:
     struct User {
         int id = 1;
         QString name = {};
-        QString role = {};  ///< without one he is an ordinary user
+        QString role = {};  ///< Empty for an ordinary user.
     };
 
-    // Opening and closing (opening.cpp, closing.cpp, connectedusers.cpp). They tell their failures
-    // themselves; callers look at `IsOpen`.
+    // Opening and closing (opening.cpp, closing.cpp, connectedusers.cpp). These report their own
+    // failures; callers check `IsOpen`.
 
     struct Opening {
-        /// Empty: the database opened last.
+        /// Empty means the database opened last.
         QString path = {};
-        /// The user chooses the file. When he cancels, the open database stays.
+        /// Asks for the file. If the user cancels, the open database stays open.
         bool showDialog = false;
-        /// Who signed in before, or was signed in when the program closed the file for its own
-        /// work. He isn't asked again if the database has his account.
+        /// A user who has already signed in, for example before the program closed the file for
+        /// maintenance. No password is asked for if the database has this account.
         std::optional<User> user = {};
     };
-    /// Closes the open database, opens the other and signs a user in. Without success none is open,
-    /// or the program is ending.
+    /// Closes the open database, opens the other and signs a user in. After a failure either no
+    /// database is open or the program is ending.
     void ConnectToDb(const Opening& opening);
     void CloseConnection(bool clearStatus = false);
-    /// Tells the user when there is none.
+    /// Returns whether a database is open, and shows a message when none is.
     bool DatabaseIsOpen();
 
-    /// Keys of the users who have the database open, this one included. A user counts once, however
-    /// many programs he runs: real exclusive use is `Connection::Users`.
+    /// Returns the keys of the users who have the database open, including this one. A user with
+    /// several programs counts once, so use `Connection::Users` to check for exclusive use.
     std::vector<int> ConcurrentUsers();
     QString GetUserNamesByIDs(const std::vector<int>& userIds);
 
@@ -105,51 +105,51 @@ public:
     const QString& UserName() const { return m_user.name; }
     const QString& UserRole() const { return m_user.role; }
     void SetUser(const User& user);
-    /// Where nobody signs in, whoever sits there is user 1 and may do everything.
+    /// In a database without sign-in, the user is number 1 and may do everything.
     void SetNoUser() { m_user = {.role = administratorRole.toString()}; }
-    /// The smallest key of an administrator, 1 when there is none.
+    /// Returns the smallest key of an administrator, or 1 when there is none.
     int AdminUserID();
     bool Multiuser() const { return m_multiuser; }
     void SetMultiuserOn(bool on) { m_multiuser = on; }
     QString GetUserNameByID(int userId);
-    /// What the signed-in user may not do; see db/users/rights.h.
+    /// Returns the signed-in user's rules; see db/users/rights.h.
     const PermissionRules& Permissions() const { return m_permissions; }
     void SetPermissions(const PermissionRules& rules) { m_permissions = rules; }
 
     // Settings (settings.cpp).
 
     QString GetDbSetting(const QString& name, const SettingOptions& options = {});
-    /// An empty value, or the default, deletes the row. False when it was not written; a guest may
-    /// write his own settings only, which is no error.
+    /// Returns whether the setting was written. An empty value, or the default, deletes the row.
+    /// Guests may write only their own settings; refusing another sets no error.
     bool UpdateDbSetting(const QString& name, const QString& value,
                          const QString& defaultValue = {});
     bool DeleteDbSetting(const QString& name);
 
-    // The program's own bookkeeping: a guest's rights don't touch it, and it is read from the file
-    // at all times.
+    // The program's own bookkeeping. These settings are written even for a guest, and are always
+    // read from the file.
 
     QString GetOwnSetting(const QString& name);
-    /// For whom a failed reading is no missing row: raises.
+    /// Like `GetOwnSetting`, but throws when the setting can't be read.
     QString ReadOwnSetting(const QString& name);
     bool UpdateOwnSetting(const QString& name, const QString& value);
 
-    /// All settings as this program knows them: users' own ones are always read from here. What
-    /// other programs write shows after the next `RefreshDictionary`.
+    /// Returns the cached settings, from which users' own settings are always read. Changes by
+    /// other programs appear after the next `RefreshDictionary`.
     const SettingsList& Settings();
-    /// Settings were changed by other means than these: they are loaded anew when next asked for.
+    /// Drops the cache, so that the settings are reloaded when next needed.
     void RefreshDictionary() { m_settings.reset(); }
 
     // Many settings at once (settingsearch.cpp).
 
     struct SettingSearch {
-        /// Patterns of the database for the names (see `EscapeLike`).
+        /// LIKE patterns for the names (see `EscapeLike`).
         QString like = {};
         QString notLike = {};
         bool tableExpected = false;
     };
-    /// Where a caption stands: the name of the setting when there is one, else the first table (or,
-    /// unless one is expected, field) that exists. Settings of tables and fields that are gone go
-    /// too.
+    /// Finds the setting that holds a caption. If several do, it returns the first whose table (or
+    /// field, unless a table is expected) exists. Settings of tables and fields that no longer
+    /// exist are deleted on the way.
     QString GetSettingNameByValue(const QString& value, const SettingSearch& search);
     bool CopyTableDbSettings(const QString& fromTable, const QString& toTable);
     void DeleteAllSettingsInRegistry(const QString& table);
@@ -185,24 +185,26 @@ public:
     bool UpdateLookups(const QString& table, const QString& field, const QString& lookups);
     QString GetFieldFormula(const QString& table, const QString& field);
     bool UpdateFieldFormula(const QString& table, const QString& field, const QString& formula);
-    /// What opens a field's value: 0 nothing, 1 file, 2 site, 3 e-mail, 4 telephone, 5 other.
+    /// Returns how a field's value is opened: 0 not at all, 1 file, 2 site, 3 e-mail, 4 telephone,
+    /// 5 other.
     int GetLinkButton(const QString& table, const QString& field,
                       const SettingsList* settings = nullptr);
     bool UpdateLinkButton(const QString& table, const QString& field, int linkButton);
 
     // What each user sees (usersettings.cpp).
 
-    /// Empty when neither the table nor its pair has one for the user.
+    /// Returns the user's toolbar for the table or its pair, or an empty text.
     QString GetToolbarFullString(int userId, const QString& table);
-    /// `narrowScreen`: less than 19200 twips wide. A user of 0 is the signed-in one.
+    /// A narrow screen is less than 19200 twips wide. User 0 is the signed-in one.
     QString GetStatusBarPanels(int userId, bool narrowScreen);
     QString GetSubTables(int userId, const QString& table, const SettingsList* settings = nullptr);
     bool UpdateSubTables(int userId, const QString& table, const QString& value,
                          std::optional<bool> personate = {});
 
-    // Rows of any table; those of a view are its table's (records.cpp).
+    // Rows of any table (records.cpp). For a view these work on its base table.
 
-    /// Nothing when they could not be counted. All rows of the main table show in the status bar.
+    /// Returns no value when the rows can't be counted. The total of the main table is also shown
+    /// in the status bar.
     std::optional<int> CountTotal(const QString& table, const QString& where = {},
                                   bool inBaseTable = false);
     /// Does the same for the whole table, but takes the count from `cache` while it still holds.
@@ -220,37 +222,36 @@ public:
     };
     DeletedRecords DeleteRecord(const QString& table, const QString& keyLiteral,
                                 const QString& keyField);
-    /// The rows whose field is one of the literals "5, 'x'". Tells the user their number when
-    /// asked.
+    /// Deletes the rows whose field equals one of the literals "5, 'x'", and optionally shows how
+    /// many were deleted.
     DeletedRecords DeleteRecords(const QString& table, const QString& field,
                                  const QString& literals, bool tellCount = false);
     DeletedRecords DeleteAllRecords(const QString& table);
 
     // Views of tables (tableviews.cpp).
 
-    /// Makes the view anew: all columns of its table and what is calculated by the formulas stored
-    /// for its fields "...Calc". One with joins, a condition or an order only gets the columns it
-    /// lacks.
+    /// Recreates the view from all columns of its table and the stored formulas of its "...Calc"
+    /// fields. A view with joins, a condition or an order only gets the columns that it lacks.
     bool ReCreateView(const QString& view, const QString& baseTable = {});
-    /// Without a formula it is a field of the view's table.
+    /// Without a formula, `field` names a field of the view's table.
     bool AddFieldToView(const QString& view, const QString& field, const QString& caption,
                         const QString& formula = {});
 
-    /// Something was dropped: the file is worth compacting when the program ends.
+    /// Returns whether something was dropped, so that the file is worth compacting at exit.
     bool CompactNeeded() const { return m_compactNeeded; }
     void SetCompactNeeded(bool needed) { m_compactNeeded = needed; }
     bool UpdatesHistoryOn() const { return m_updatesHistoryOn; }
     void SetUpdatesHistoryOn(bool on) { m_updatesHistoryOn = on; }
-    /// The signed-in user wants the same record in front after a refresh.
+    /// Returns whether the signed-in user wants the current record kept after a refresh.
     bool KeepPoz();
-    /// He wants the tree to show what the filters left.
+    /// Returns whether the signed-in user wants the tree built from the filtered rows only.
     bool BuildTreeAfterFilters();
 
 private:
     void OpenFile(const QString& path, const std::optional<User>& knownUser, int& step);
     void EnterDatabase();
     void LeaveDatabase();
-    /// Programs that crashed could not leave.
+    /// Removes connected users whose programs crashed before signing out.
     void ForgetLostUsers();
     void ChangeConnectedUsers(const std::function<void(QStringList&)>& change);
 
@@ -264,17 +265,18 @@ private:
     Engine m_engine = Engine::File;
     User m_user = {.role = administratorRole.toString()};
     std::optional<SettingsList> m_settings;
-    /// They were written in a transaction, and may have been rolled back with it.
+    /// Settings were written in a transaction that may have been rolled back.
     bool m_settingsUnsure = false;
     int m_adminUserId = 0;
-    /// `Connection::Changes` when no administrator was found: without a write there is none still.
+    /// The value of `Connection::Changes` when no administrator was found. The search is repeated
+    /// only after a write.
     std::optional<quint64> m_withoutAdmin;
-    /// The opened database that these were read from.
+    /// Identifies the open database from which the cached values were read.
     std::weak_ptr<const void> m_session;
     PermissionRules m_permissions;
-    /// An opening is under way, and may be waiting for the user.
+    /// A database is being opened, possibly waiting for the user.
     bool m_isConnecting = false;
-    /// The user is among those who have the database open.
+    /// The user is registered as having the database open.
     bool m_isEntered = false;
     bool m_multiuser = false;
     bool m_compactNeeded = false;

@@ -5,14 +5,14 @@
 
 #include <vector>
 
-// What the user is asked to choose (see `Host`).
+// The arguments and results of the dialogs in `Host`.
 
 struct FileChoice {
     QString title;
-    QString fileName = {};  ///< proposed; a path, or a name in the folder
+    QString fileName = {};  ///< The proposed path, or a name in `folder`.
     QString folder = {};
     QString filter = {};  ///< "text|mask|text|mask"
-    int filterIndex = 1;  ///< from 1
+    int filterIndex = 1;  ///< Counts from 1.
 };
 
 struct ListChoice {
@@ -20,8 +20,8 @@ struct ListChoice {
     QString description;
     QString label;
     QStringList items;
-    QString icon = {};  ///< by its key
-    /// What the list shows at first.
+    QString icon = {};  ///< The key of an icon.
+    /// The item that is selected at first.
     QString chosen = {};
 };
 
@@ -30,15 +30,15 @@ struct ChecklistChoice {
     /// Up to three lines above the list, the first of them bold.
     QStringList descriptions;
     QStringList items;
-    /// Places in the list, from 0: ticked at first.
+    /// The indexes of the items that are ticked at first.
     std::vector<int> ticked = {};
-    QString icon = {};  ///< by its key
-    /// Not empty: a list of the users, in which this one is chosen, stands under the first line.
+    QString icon = {};  ///< The key of an icon.
+    /// If not empty, a list of users is shown under the first line, with this one selected.
     QString userName = {};
     /// Enter presses Cancel instead of OK, so that a stray key destroys nothing.
     bool isDestructive = false;
 };
 struct Checked {
-    std::vector<int> items;  ///< places in the list, from 0
+    std::vector<int> items;  ///< The indexes of the ticked items.
     QString userName = {};
 };

@@ -4,11 +4,11 @@
 
 #include <QString>
 
-/// Fills the list anew with the rows of a query on settings: the first field is the name, the
-/// second the value. Rows without a value are left out, and of a repeated name the first one
-/// counts. False when the query failed; the list is then as it was.
+/// Refills the list from a query whose fields are a setting's name and value. Rows without a value
+/// are skipped, and the first of equal names wins. Returns false, leaving the list unchanged, when
+/// the query fails.
 bool TableToDictionary(SettingsList& dictionary, const QString& sql,
                        Connection& connection = CDb::Instance().Con());
 
-/// The users' constants by name, read anew at every call.
+/// Returns the global constants by name, read afresh at every call.
 KeyedList<> GetConstantsDictionary(CDb& db = CDb::Instance());

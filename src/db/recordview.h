@@ -8,34 +8,34 @@
 
 class Recordset;
 
-/// One column of a grid, or one field box of a record form, as this room sees it.
+/// One column of a grid, or one field box of a record form, as the `db` library sees it.
 struct ViewField {
     QString dataField;
     QString caption;
-    QVariant value;      ///< in the current row
-    QVariant initValue;  ///< in a record form: as it was when the record was loaded
-    int type = 0;        ///< ADO type
-    QVariant footer;     ///< the first total under the column, unformatted
+    QVariant value;      ///< The value in the current row.
+    QVariant initValue;  ///< In a record form, the value as it was loaded.
+    int type = 0;        ///< The ADO type.
+    QVariant footer;     ///< The column's first total, unformatted.
 };
 
-/// What shows a table: a grid or a record form. Texts that name fields of "the current record"
-/// get their values here.
+/// A grid or a record form. Texts that refer to fields of the current record get their values from
+/// it.
 class RecordView {
 public:
     virtual ~RecordView() = default;
 
     virtual QString DbTable() const = 0;
     virtual QString BaseDbTable() const = 0;
-    /// The rows behind it; nothing when it is closed.
+    /// Returns null while the view is closed.
     virtual Recordset* Rows() const = 0;
     virtual bool IsAddingRow() const = 0;
-    /// A cell is open.
+    /// Returns whether a cell is open for typing.
     virtual bool IsEditing() const { return false; }
-    /// Columns were made: a grid before its first opening has none.
+    /// Returns false for a grid that has never been opened and so has no columns.
     virtual bool HasFields() const = 0;
-    /// The data fields of a grid's columns, in the order on screen.
+    /// Returns the data fields of a grid's columns in their order on screen.
     virtual QStringList DataFields() const { return {}; }
-    /// By data field, exactly.
+    /// Matches the data field exactly, never a caption.
     virtual std::optional<ViewField> FindField(const QString& dataField) const = 0;
     virtual std::optional<ViewField> FindFieldByCaption(const QString& caption) const = 0;
     /// Makes a hidden column visible.

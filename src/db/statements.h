@@ -8,11 +8,11 @@
 
 #include <memory>
 
-/// What a statement gave. The reason of a failure is in `CurrentError::Last()`.
+/// The result of a statement. The reason for a failure is in `CurrentError::Last()`.
 struct SqlResult {
     bool succeeded = false;
-    int rows = 0;    ///< changed by the statement
-    QVariant value;  ///< of a query: the first field of its first row, Empty when there is none
+    int rows = 0;    ///< The number of rows changed.
+    QVariant value;  ///< The first field of a query's first row, or Empty.
 
     explicit operator bool() const { return succeeded; }
 };
@@ -24,25 +24,26 @@ SqlResult ExecuteSql(const QString& sql, Connection& connection = CDb::Instance(
 struct RowsOptions {
     Recordset::CursorType cursor = Recordset::UnspecifiedCursor;
     Recordset::LockType lock = Recordset::UnspecifiedLock;
-    /// All rows in memory, free from the connection and never written back.
+    /// Loads all rows into memory, detached from the connection; changes are never written back.
     bool clientSide = false;
 };
 
-/// Rows of a query in which LIKE has the program's own wildcards. Nothing without an open database;
-/// closed when the query failed.
+/// Opens a query in which LIKE uses the program's own wildcards. Returns null without an open
+/// database, and a closed recordset when the query fails.
 std::unique_ptr<Recordset> GetRecordset(const QString& sql, const RowsOptions& options = {},
                                         Connection& connection = CDb::Instance().Con());
 
-/// Opens the rows anew. An unspecified or keyset cursor can always be edited, a forward-only or
-/// static one never. False when the query failed; the recordset is closed then.
+/// Reopens the rows. An unspecified or keyset cursor is always editable, a forward-only or static
+/// one never. Returns false, leaving the recordset closed, when the query fails.
 bool OpenRecordset(Recordset& rows, const QString& sql, const RowsOptions& options = {},
                    Connection& connection = CDb::Instance().Con());
 
-/// Saves a pending edit first. False when that failed and the edit is lost.
+/// Saves a pending edit first. Returns false when that fails and the edit is lost.
 bool CloseRecordset(Recordset* rows);
 bool RecordsetIsOpen(Recordset* rows, bool moveToFirst = false);
-/// Empty for a closed one.
+/// Returns an empty text for a closed recordset.
 QString GetRecordsetSource(const Recordset* rows);
 
-/// Whether a typed text is a query that opens. Runs nothing, and tells the reason when asked.
+/// Returns whether a typed text is a valid query, without running it. With `showError` it shows why
+/// not.
 bool OpenSqlReadOnly(const QString& sql, bool showError = false);

@@ -4,9 +4,9 @@
 
 #include <QString>
 
-/// What a new record gets in a field, as a user would type it: a text, or what one of the words
-/// "Текущая дата", "Максимальное плюс один" .. or a formula stands for. Empty when there is
-/// nothing. `view`: the record that formulas name fields of.
+/// Returns a field's value for a new record as a user would type it, or an empty text. Formulas and
+/// words such as "Текущая дата" and "Максимальное плюс один" are evaluated; formulas read their
+/// fields from `view`.
 QString GetDefaultValue(const QString& table, const QString& field,
                         const RecordView* view = nullptr);
 

@@ -7,39 +7,42 @@
 
 #include <functional>
 
-// Where the values of references come from. Administrators write SQL and formulas about "the
-// current record"; before they run, each reference becomes a literal of its value.
+// Administrators write SQL and formulas that refer to the current record. These functions replace
+// each reference with a literal of its value before the text is run.
 
-/// Who shows the table or its pair: the context when it does, else an open grid.
+/// Returns `context` if it shows the table or its pair, else an open grid that does.
 const RecordView* GetViewOfTable(const QString& table, const RecordView* context = nullptr);
 
-/// [Price] from the view's current record and [Price_Footer] from the total under that column.
-/// Empty without a record. A name that is no field ends it: the rest stays as written.
+/// Replaces [Price] with the value in the view's current record and [Price_Footer] with that
+/// column's total. Returns an empty text without a record. It stops at a name that is not a field
+/// and leaves the rest as written.
 QString SubstituteRecordValues(const QString& text, const RecordView* view);
 
-/// [tblClients].[Name] from the view of that table, where it stands as a word of its own. Raises
-/// when the view has no such field.
+/// Replaces [tblClients].[Name], where it stands as a separate word, with the value in that table's
+/// view. Throws when the view has no such field.
 QString SubstituteTableFieldValues(const QString& text, const RecordView* context = nullptr);
 
-/// The value side of a record's condition: a single [Name] gives the plain value.
+/// Resolves the value side of a record condition. A lone [Name] gives the plain value, not a
+/// literal.
 QString SubstituteRecordsetValues(const QString& text, Recordset* rows);
 
 struct FieldReferenceOptions {
-    /// Whose current record is meant; without one, the current grid's.
+    /// The view whose current record is meant. Null means the current grid.
     const RecordView* context = nullptr;
-    /// For a statement that stores something: what is unknown or empty is NULL there, not 0.
+    /// Makes unknown and empty values NULL instead of 0, for statements that store them.
     bool forStoring = false;
-    /// Plain values, for a path.
+    /// Inserts plain values instead of literals, as a path needs.
     bool plainText = false;
 };
-/// <Name>, a global constant or a field of the context, and <tblClients>.<Name>.
+/// Replaces <Name>, which is a global constant or a field of the context, and <tblClients>.<Name>.
 QString ResolveFieldReferences(const QString& text, const FieldReferenceOptions& options = {});
 
-/// Who shows a field of the current table; by default its main grid, else one of its sub-grids.
+/// Returns the view that shows a field. The default looks in the current main grid, then in its
+/// sub-tables.
 using ViewOfField = std::function<const RecordView*(const QString& field)>;
-/// [tblClients].[Name] or, in a text without such, [Name]. For file names and captions: of a text
-/// its first line counts.
+/// Replaces [tblClients].[Name] or, in a text without such references, [Name]. It is meant for file
+/// names and captions, so only the first line of a value is used.
 QString ResolveRecordFieldReferences(const QString& text, const ViewOfField& viewOf = {});
 
-/// A field of the view's current record, by its name or caption; empty when it has none.
+/// Returns a field of the view's current record by name or caption, or an empty text.
 QString GetSourceFieldValue(const RecordView* view, const QString& field, bool asLiteral = false);

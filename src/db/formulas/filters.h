@@ -26,7 +26,7 @@ QString BuildFilterCondition(const FilterRow& row, const QString& table,
 std::vector<FilterRow> GetFilterRows(Recordset* rows);
 
 /// Returns the rows that are switched on as one condition. When the grid that shows them is given,
-/// the user is asked about rows that contradict each other, and his answer is stored in them.
+/// the user is asked about rows that contradict each other, and the answer is stored in them.
 QString BuildWhereFromFilters(Recordset* rows, const QString& table,
                               const QStringList& hiddenFields, RecordView* filterGrid = nullptr);
 

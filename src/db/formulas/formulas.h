@@ -5,11 +5,11 @@
 #include <QString>
 
 struct FormulaOptions {
-    /// The record that [Field] means; without one, that of the table's open grid.
+    /// The record to which [Field] refers. Null means the table's open grid.
     const RecordView* view = nullptr;
-    /// Stands before the reason in what the user is told; without it nothing is told.
+    /// Precedes the reason in an error message. If it is empty, errors are not shown.
     QString errorPrefix = {};
-    /// In a box, not as status.
+    /// Shows errors in a message box instead of the status bar.
     bool showMessage = false;
     /// For formulas that any user can type: what is hidden from the user can't be read.
     bool underUserRules = false;
@@ -21,14 +21,14 @@ struct FormulaResult {
     QString value;
     QString error;
 };
-/// The value of an expression over the current record, or of a query. The database computes it, so
-/// a formula can be whatever a calculated column can be. "Формула:" may stand in front.
+/// Evaluates a query, or an expression over the current record, optionally prefixed by "Формула:".
+/// The database computes it, so anything valid in a calculated column works.
 FormulaResult EvaluateFormula(const QString& formula, const QString& table,
                               const FormulaOptions& options = {});
 
-/// Whether a formula may be stored. Without `evaluate` any text passes that isn't blank; else the
-/// user is told what is wrong with it.
+/// Returns whether a formula may be stored. With `evaluate` it is run and any error is shown;
+/// without, any text that isn't blank passes.
 bool CheckFieldFormula(const QString& formula, const QString& table, bool evaluate);
-/// The same for a column of the table's view. Also names the tables that there aren't.
+/// Does the same for a column of the table's view, and also reports tables that don't exist.
 bool CheckCalcFieldFormula(const QString& formula, const QString& table);
 void CheckFormulaTablesExist(const QString& text);

@@ -5,16 +5,16 @@
 #include <QString>
 #include <QVariant>
 
-// Rules that look at single records - colours, visibility, rights, exports - compare one of its
-// fields. Their values may ask for more than a filter's: "NOW - 30", "[Price]", "SELECT ...".
+// Rules for colours, visibility, rights and exports compare one field of a record with a value.
+// Unlike a filter's, that value may be an expression: "NOW - 30", "[Price]", "SELECT ...".
 
-/// Whether the current record meets the condition. A rule that can't be tried, because its field is
-/// gone or its query fails, is not met.
+/// Returns whether the current record meets the condition. Returns false when the field is missing
+/// or the query fails.
 bool TestRecordCondition(Recordset& rows, const QString& field, const QString& op,
                          const QString& value);
 
-/// What a rule on a field of that type compares with at this moment. What is in the record itself
-/// is never run. Raises when it can't be worked out.
+/// Returns the value that a rule on a field of this type compares with now. The record's own data
+/// is never run as SQL. Throws when the value can't be computed.
 QVariant EvaluateRuleValue(const QString& value, int fieldType, Recordset& rows);
 
 /// Returns whether the value is SQL to be worked out, and not what a filter would take.

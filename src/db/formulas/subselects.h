@@ -4,6 +4,6 @@
 
 #include <optional>
 
-/// An UPDATE with the values of the sub-selects that it assigns, as they are now. Nothing when one
-/// of them failed (see `CurrentError`): such a statement must not run.
+/// Returns the UPDATE with its assigned sub-selects replaced by their present values. Returns no
+/// value when one of them fails (see `CurrentError`); the statement must not run then.
 std::optional<QString> InlineUpdateSubselects(const QString& sql);

@@ -3,13 +3,13 @@
 #include <QString>
 #include <QStringList>
 
-// Which databases this machine knows.
+// The databases that have been used on this machine.
 
-/// The one to open when none is named: the last one, else the demonstration.
+/// Returns the database to open when none is named: the last one used, else the demonstration.
 QString GetDatabasePath();
-/// Where the demonstration database belongs, whether it is there or not.
+/// Returns the path of the demonstration database, whether or not it exists.
 QString GetDemoDatabasePath();
 
-/// For the chooser: those opened before that still exist, the last one first.
+/// Returns the databases opened before that still exist, the most recent first.
 QStringList GetDbList();
 void RememberDatabase(const QString& path);

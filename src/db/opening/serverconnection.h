@@ -2,8 +2,7 @@
 
 #include <QString>
 
-/// The SQL Server that this machine works with, as the connection dialog shows it and keeps it for
-/// the next time.
+/// This machine's SQL Server settings, which the connection dialog shows and stores.
 struct ServerConnection {
     QString server;
     QString database;
@@ -14,11 +13,11 @@ struct ServerConnection {
 
     static ServerConnection Load();
 
-    /// Fits the connection string to the other fields; an empty one becomes the first sample.
-    /// Nothing happens without a server.
+    /// Updates the connection string from the other fields; an empty one starts from the first
+    /// sample. Does nothing without a server.
     void Fit();
-    /// Keeps everything, the password only protected, and gives the string to connect with. The
-    /// password goes beside it.
+    /// Stores the settings, with the password protected, and returns the connection string. The
+    /// password is not part of it.
     QString Confirm();
 };
 

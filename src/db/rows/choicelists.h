@@ -8,14 +8,15 @@
 
 #include <memory>
 
-// Tables and fields to choose from: each by its name, with its caption beside it.
+// Lists of tables and fields to choose from, each with its name and caption.
 
-/// Texts like "tblMain (Клиенты)" as a list of names and captions. With one field name the whole
-/// text stands in it.
+/// Splits texts such as "tblMain (Клиенты)" into a list of names and captions. If only one field is
+/// named, it gets the whole text.
 std::unique_ptr<Recordset> CreateListRecordset(const QStringList& items, const QString& firstField,
                                                const QString& secondField = {});
 
-/// The fields `DbTable` and `TableCaption`, without the tables that match one of the patterns.
+/// Returns a list with the fields `DbTable` and `TableCaption`, leaving out the tables that match
+/// one of the patterns.
 std::unique_ptr<Recordset> GetTableCaptionsRecordset(const QStringList& excluded, bool service);
 
 struct FieldKinds {
@@ -25,7 +26,7 @@ struct FieldKinds {
     bool date = false;
     bool picture = false;
 };
-/// The fields of a table in their order, without those of replication.
+/// Returns the fields of a table in their order, without the replication fields.
 QStringList GetTableFieldsByKind(const QString& table, const FieldKinds& kinds, TableItem item);
-/// The same as a list with the fields `Field` and `FieldCaption`.
+/// Returns the same as a list with the fields `Field` and `FieldCaption`.
 std::unique_ptr<Recordset> GetFieldCaptionsRecordset(const QString& table, const FieldKinds& kinds);

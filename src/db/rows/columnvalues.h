@@ -5,12 +5,12 @@
 #include <QString>
 
 struct ColumnValuesOptions {
-    bool asLiterals = false;  ///< of SQL
+    bool asLiterals = false;  ///< Writes the values as SQL literals.
     QString separator = QStringLiteral(", ");
-    int limit = -1;  ///< below 0: all rows
+    int limit = -1;  ///< A negative limit means all rows.
     QString filter = {};
 };
-/// One field of all rows as one text. An empty name means the first field.
+/// Joins the values of one field in all rows. An empty name means the first field.
 QString JoinColumnValues(Recordset* rows, const QString& field,
                          const ColumnValuesOptions& options = {});
 QString JoinQueryFieldValues(const QString& sql, const QString& field,

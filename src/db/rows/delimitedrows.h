@@ -18,15 +18,15 @@ struct ListFormat {
     QString rowSeparator = QStringLiteral("~");
 };
 
-/// What a list's columns are called. The type follows from the name.
+/// Gives the names of a list's columns. Each type is derived from the name.
 struct ListColumns {
-    /// Divided by blanks: "TurnOn Field Op Value".
+    /// The names, separated by blanks: "TurnOn Field Op Value".
     QString names = {};
-    /// Those of the grid that will show it.
+    /// The columns of the grid that will show the list.
     std::vector<ViewField> gridColumns = {};
 };
-/// Opens the rows of a text as a list; in older texts "~" may stand for the row separator. Without
-/// names the columns are "Field0", "Field1", .. An empty text gives a closed one.
+/// Returns the rows of a text as a list, which is closed if the text is empty. Older texts may
+/// separate rows by "~". Columns without names are called "Field0", "Field1" and so on.
 std::unique_ptr<Recordset> TextToRecordset(const QString& text, const ListFormat& format = {},
                                            const ListColumns& columns = {});
 
@@ -34,33 +34,35 @@ std::unique_ptr<Recordset> TextToRecordset(const QString& text, const ListFormat
 void AddTextRowsToRecordset(const QString& text, Recordset& rows, const ListFormat& format = {});
 
 struct RowsTextOptions {
-    QString defaultText = {};  ///< when there are no rows
-    /// Only the rows with this value, -1 standing for any yes.
+    QString defaultText = {};  ///< Returned when there are no rows.
+    /// Keeps only the rows in which this field has the filter value; -1 matches any true value.
     QString filterField = {};
     QVariant filterValue = {};
-    /// Only the fields with such a name.
+    /// Keeps only the fields whose names match.
     QString fieldPattern = QStringLiteral("*");
 };
 QString RecordsetRowsToText(Recordset* rows, const ListFormat& format = {},
                             const RowsTextOptions& options = {});
 
-/// The ADO type of a list's column. `sample`: a value, for names that tell nothing.
+/// Returns the ADO type for a list's column. `sample` is a value that decides when the name does
+/// not.
 int GetFieldTypeByName(const QString& name, const QString& sample = {});
 int GetColumnFieldType(const ViewField& column);
 
-/// An open list without rows, one field for each column. Without types all of them are texts.
+/// Returns an open, empty list with a field for each column. Without types all fields are texts.
 std::unique_ptr<Recordset> CreateRecordsetFromColumns(const std::vector<ViewField>& columns,
                                                       bool withTypes);
 
 struct RecordTextOptions {
     bool skipEmpty = false;
-    /// Captions of this table in place of names.
+    /// If a table is named here, its captions replace the field names.
     QString captionsOf = {};
     QString separator = QStringLiteral("~");
 };
-/// The current record as "name|value" items. `selection`: names, a pattern, or nothing for all.
+/// Returns the current record as "name|value" items. `selection` is a list of names or a pattern;
+/// an empty one selects all fields.
 QString GetRecordFieldsText(Recordset* rows, const QString& selection,
                             const RecordTextOptions& options = {});
 
-/// "5, 3, 5, 10" gives "3, 5, 10".
+/// Sorts the numbers and drops repeats: "5, 3, 5, 10" gives "3, 5, 10".
 QString SortNumberList(const QString& list);

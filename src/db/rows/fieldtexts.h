@@ -5,7 +5,7 @@
 #include <QString>
 #include <QVariant>
 
-/// The name of a number format as `Values::Format` knows it: users may have chosen it in Russian.
+/// Translates the Russian name of a number format into the name that `Values::Format` knows.
 QString TranslateFormatName(const QString& format);
 /// Returns the format of a column for whose field none was chosen.
 QString DefaultColumnFormat(int type, const QString& field);
@@ -15,22 +15,23 @@ QString GetFieldFormatSetting(const Recordset& rows, const QString& field, bool 
 
 struct FieldTextOptions {
     QString format = {};
-    /// In place of line ends in texts.
+    /// Replaces the line ends in texts.
     QString lineBreak = {};
     bool asText = false;
-    QVariant defaultValue = {};  ///< for whatever is empty
+    QVariant defaultValue = {};  ///< Returned for an empty value.
 };
-/// One field of the current row as it is shown: yes/no as words when a format or a line break is
-/// given, else as 1 and 0.
+/// Returns a field of the current row as it is displayed. Yes/no values are words when a format or
+/// a line break is given, else 1 and 0.
 QVariant GetFieldText(Recordset* rows, const QString& field, const FieldTextOptions& options = {});
-/// The same by position, from 0.
+/// Does the same for the field at an index from 0.
 QVariant GetFieldText(Recordset* rows, int index, const FieldTextOptions& options = {});
 
-/// "ID=5"; nothing for an empty value.
+/// Returns a text such as "ID=5", or an empty one for an empty value.
 QString GetFieldTextWithCaption(Recordset* rows, const QString& field, const QString& separator);
 QString GetNextFieldName(Recordset* rows, const QString& field);
 
-/// "1_0_3" as names joined by "_". Counted from 1, 0 is the empty text of SQL.
+/// Turns column numbers such as "1_0_3" into field names joined by "_". With `fromOne`, 0 stands
+/// for an empty SQL string.
 QString ColumnNumbersToFieldNames(const QString& numbers, Recordset* rows, bool fromOne);
-/// The first field of a table whose values are files.
+/// Returns the first field of a table whose values name files.
 QString GetLinkButtonsText(const QString& table);

@@ -12,17 +12,17 @@
 // it is escaped: stored texts hold "<ID>" and "&" as they are, and an element ends with its own end
 // tag, maybe lines later. So no reader or writer of real XML can take these texts.
 
-/// What the controls of a window hold, by their names in tab order. Letter case counts.
+/// The values of a window's controls in tab order, by their case-sensitive names.
 using FormState = KeyedList<>;
 /// Boxes that only show a tip or a caption are left out.
 QString FormToXml(const FormState& state, const QString& rootTag);
 FormState XmlToForm(const QString& xml);
 
-/// Every element, inner ones too, with all that it holds. The last of equal names counts.
+/// Returns the contents of all elements, including nested ones. The last of equal names wins.
 KeyedList<> XmlToDictionary(const QString& xml);
-/// What the first element of that name holds, trimmed. Letter case does not count.
+/// Returns the trimmed contents of the first element with that name, ignoring case.
 QString GetXmlTagValue(const QString& xml, const QString& tag);
-/// With its attributes, when it has any.
+/// The result includes the tag's attributes, if any.
 QString GetFirstXmlTagName(const QString& xml);
 
 struct RecordsetXmlOptions {
@@ -30,13 +30,14 @@ struct RecordsetXmlOptions {
     QString recordTag = {};
     bool onlyCurrentRecord = false;
     bool withDeclaration = false;
-    QStringList without = {};  ///< names of fields
+    QStringList without = {};  ///< The names of fields to leave out.
 };
 QString RecordsetToXml(Recordset* rows, const RecordsetXmlOptions& options = {});
-/// The current record without a declaration.
+/// Returns the current record as elements, without an XML declaration.
 QString GetRecordsetXml(Recordset* rows, const QString& rootTag = {},
                         const QString& recordTag = {});
 
-/// The records as a list in memory, with the columns that any of them has. Only names of two Latin
-/// letters or more are read. In the attribute form a record is one element on one line.
+/// Returns the records as a list in memory, with every column that any of them has. Only names of
+/// two or more Latin letters are read. In the attribute form each record is one element on one
+/// line.
 std::unique_ptr<Recordset> XmlToRecordset(const QString& xml, bool attributeForm = false);

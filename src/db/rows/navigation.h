@@ -7,23 +7,23 @@
 #include <QStringList>
 #include <QVariant>
 
-// Grids, dialogs and reports walk rows that may be missing or closed: nothing happens then, and no
-// move ends outside the rows.
+// These accept null and closed recordsets and then do nothing. No move ends outside the rows.
 
 void RecordsetMoveFirst(Recordset* rows);
 void RecordsetMovePrevious(Recordset* rows);
 void RecordsetMoveNext(Recordset* rows);
 void RecordsetMoveLast(Recordset* rows);
 
-/// Goes to the first row with that value. False when there is none; the current row stays then.
+/// Goes to the first row with that value. Returns false, without moving, when there is none.
 bool FindRecordByKey(Recordset* rows, const QString& field, const QVariant& value);
 
-/// From 1; 0 without a row and while the view adds one.
+/// Returns the position from 1, or 0 without a current row and while the view is adding one.
 int RecordsetPosition(Recordset* rows, const RecordView* view = nullptr);
 Recordset::Edit GetRecordsetEditMode(Recordset* rows);
-/// The view holds a change that isn't saved yet.
+/// Returns whether the view holds an unsaved change.
 bool GridHasPendingEdit(const RecordView* view);
 
 int CountRecords(Recordset* rows);
-/// The rows whose field has one of the texts, letter case included. Null is an empty text.
+/// Counts the rows whose field equals one of the texts, respecting case. Null counts as an empty
+/// text.
 int CountRecords(Recordset* rows, const QString& field, const QStringList& values);

@@ -5,8 +5,8 @@
 #include <QString>
 #include <QVariant>
 
-// What list editors and grids do with their rows. Writes tell whether they happened; a failure is
-// in `CurrentError::Last()`.
+// Row operations for list editors and grids. Those that write return whether they succeeded, and
+// leave a failure in `CurrentError::Last()`.
 
 /// Exchanges the values of the current row with its neighbour's and follows them. Keys stay, and so
 /// does `fieldToKeep`: a column of ascending numbers. Both rows change or none.
@@ -25,7 +25,7 @@ bool RenumberRecordsetField(Recordset* rows, const QString& field, const Renumbe
 /// Deletes all rows, and those of the table when one is named.
 bool EmptyRecordset(Recordset* rows, const QString& table = {});
 
-/// The text of an UPDATE that sets one field of one record.
+/// Returns the text of an UPDATE that sets one field of one record.
 QString UpdateCurrentRecordField(Recordset* rows, const QString& field, const QVariant& value,
                                  const QString& keyField, const QVariant& keyValue);
 

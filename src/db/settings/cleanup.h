@@ -2,6 +2,6 @@
 
 #include <QString>
 
-/// Runs a DELETE of settings rows, but never for what the main table's users arranged. The number
-/// of rows deleted.
+/// Runs a DELETE on the settings and returns the number of rows deleted. Users' own settings for
+/// the main table are never deleted.
 int ExecuteSettingsCleanup(const QString& sql);

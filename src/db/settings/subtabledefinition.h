@@ -4,25 +4,26 @@
 
 #include <vector>
 
-/// A table that is shown below another one, with the records that belong to the current one there.
+/// Defines a sub-table, which shows the records linked to the current record of another table.
 struct SubTableDefinition {
     static constexpr QStringView oneToMany = u"Один-ко-многим";
     static constexpr QStringView manyToMany = u"Многие-ко-многим";
 
-    /// Its name, in older texts its caption; so is the bound field.
+    /// The table's name. Older texts hold captions here and in `boundField`.
     QString table;
-    /// A third table holds the pairs.
+    /// The links are stored in a third table.
     bool isManyToMany = false;
-    /// Of the sub-table: holds the value of `mainTableField`.
+    /// The sub-table's field that holds the value of `mainTableField`.
     QString boundField;
     /// Kept for editors; tables are always linked by equality.
     QString op = QStringLiteral("=");
     QString mainTableField;
-    /// "AND [Paid] = 0", "OR [Shared] = 1"; may name fields of the main record: "<City>".
+    /// A further condition: "AND [Paid] = 0", "OR [Shared] = 1". It may refer to fields of the main
+    /// record: "<City>".
     QString addCondition = {};
     bool readOnly = false;
 
-    /// As they are stored: one a line, fields parted by "|".
+    /// Reads the stored form: one definition per line, with fields separated by "|".
     static std::vector<SubTableDefinition> FromText(const QString& text);
     static QString ToText(const std::vector<SubTableDefinition>& subTables);
 

@@ -4,15 +4,15 @@
 
 #include <QString>
 
-/// What a user sees who has changed nothing.
+/// Gives the value for a user who has no setting of their own.
 struct UserDefault {
     QString value = {};
     /// The administrator's choice comes first.
     bool tryAdmin = false;
 };
 
-/// What an administrator has set for one table and its fields, read in one query when it opens, and
-/// what the signed-in user has. What a view lacks is its table's, and the other way round.
+/// The settings of one table and its fields, read in one query when it opens, and the signed-in
+/// user's settings for it. A view falls back to its table's settings, and the other way round.
 class TableSettings {
 public:
     TableSettings() = default;
@@ -28,19 +28,19 @@ public:
     bool IsFieldOn(const QString& field, const QString& key) const {
         return IsOn(field + u'.' + key);
     }
-    /// What is set for all tables alike: "EditInForm" and "CellTipsDelay".
+    /// Returns a setting common to all tables: "EditInForm" or "CellTipsDelay".
     QString CommonValue(const QString& key, const QString& defaultValue = {}) const;
-    /// For members of `CDb` that read settings.
+    /// Returns the loaded settings, to pass to members of `CDb` that read them.
     const SettingsList& All() const { return m_settings; }
 
-    /// How the user has left the table, or one of its sub-tables: "GridColWidth",
+    /// Returns the user's setting for the table or one of its sub-tables: "GridColWidth",
     /// "tblExams.GridRowHeight".
     QString UserValue(const QString& key, const UserDefault& otherwise = {}) const;
-    /// What the user has chosen himself, whatever the administrator has; empty without it.
+    /// Returns the user's own value without any fall-back, or an empty text.
     QString OwnValue(const QString& key) const;
     bool SaveOwnValue(const QString& key, const QString& value) const;
-    /// Writes nothing when `UserValue` gives the value already; a value that it would give without
-    /// a row of the user's own deletes his row. False when it was not written.
+    /// Stores the value unless `UserValue` already returns it. A value equal to the fall-back
+    /// deletes the user's row. Returns false when the write fails.
     bool SaveUserValue(const QString& key, const QString& value,
                        const UserDefault& otherwise = {}) const;
 
@@ -49,5 +49,5 @@ private:
     SettingsList m_settings;
 };
 
-/// What the signed-in user has set for all tables: "AutoRefresh".
+/// Returns a switch that the signed-in user has set for all tables, such as "AutoRefresh".
 bool IsOnForUser(const QString& key, bool defaultValue = false);

@@ -8,13 +8,13 @@
 struct TreeLevel {
     QString field;
     bool descending = false;
-    /// The values that the table has; else those that the field offers.
+    /// Takes the nodes from the values in the table instead of from the field's value list.
     bool fromTable = true;
 
     bool operator==(const TreeLevel&) const = default;
 };
 using TreeLevels = std::vector<TreeLevel>;
 
-/// A line each: "City|Ascending|FromTable".
+/// Reads the stored form, which has a line for each level: "City|Ascending|FromTable".
 TreeLevels TreeLevelsFromText(const QString& text);
 QString TreeLevelsToText(const TreeLevels& levels);

@@ -11,16 +11,17 @@ struct VisibleTabs {
     bool mainShown = true;
     QStringList others;
 
-    /// Also what people and older versions wrote: tables by their captions, a line for each, the
-    /// main view elsewhere, missing or twice.
+    /// Also reads hand-written and older texts: captions instead of names, one table per line, and
+    /// a main view that is misplaced, missing or repeated.
     static VisibleTabs FromText(const QString& text);
     QString ToText() const;
     bool operator==(const VisibleTabs&) const = default;
 };
 
-/// The user's own, else the administrator's, else the main view alone. User 0 is the signed-in one.
+/// Returns the user's tabs, else the administrator's, else the main view alone. User 0 is the
+/// signed-in one.
 VisibleTabs GetVisibleTabs(int userId = 0);
-/// Returns the tabs of the signed-in user, and stores them for him if their text needed repair.
+/// Returns the tabs of the signed-in user, and stores them if their text needed repair.
 VisibleTabs RepairVisibleTabs();
 bool SaveVisibleTabs(const VisibleTabs& tabs, int userId = 0);
 

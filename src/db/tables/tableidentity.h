@@ -2,12 +2,12 @@
 
 #include <QString>
 
-/// What a grid shows by its name in the database, and the table that holds its records.
+/// Identifies the table or view that a grid shows, and the table that holds its records.
 struct TableIdentity {
     QString name;
     QString baseTable = {};
     /// "TABLE" or "VIEW".
     QString type = {};
-    /// Of a view.
+    /// The query of a view.
     QString sql = {};
 };

@@ -7,47 +7,46 @@
 
 #include <functional>
 
-// Which tables and views the database has. The answers come from the file's present schema, which
-// the connection keeps until anyone changes it, so asking often costs little. They leave no trace
-// in `CurrentError`.
+// Describes the database's tables and views. The connection caches the schema until anyone changes
+// it, so these calls are cheap. None of them sets `CurrentError`.
 
-/// Letter case counts, as in all names that settings and texts hold.
+/// The name is case-sensitive, like all names in settings.
 bool TableExists(const QString& name, Connection& connection = CDb::Instance().Con());
 
-/// The table tblX and the view qdfX are a pair: they share their settings, captions and toolbars.
-/// This is the name of the other one, whether it exists or not; empty for any other name. Takes
-/// names of settings too.
+/// The table tblX and the view qdfX are a pair that shares settings, captions and toolbars. Returns
+/// the name of the other one, whether or not it exists, and an empty text for any other name. It
+/// also accepts names of settings.
 QString PairName(const QString& name);
-/// The other one when it exists.
+/// Returns `PairName` if that table or view exists.
 QString GetCounterpartTable(const QString& name, Connection& connection = CDb::Instance().Con());
 
 struct TablesFilter {
     bool tables = true;
     bool views = true;
     bool viewsFirst = false;
-    /// Names with "_" (link tables, temporary ones) or a "~" in front.
+    /// Includes names that contain "_" (link and temporary tables) or begin with "~".
     bool service = false;
 };
-/// Ordered by name, tables and views apart. The system's own tables are never among them.
+/// Returns the tables and the views, each ordered by name. System tables are never included.
 QStringList GetTablesList(const TablesFilter& filter = {});
 
 enum class TableItem { Name, Caption, CaptionAndName, NameAndCaption };
-/// A table or a field as lists show it. Its caption is asked for only when it is shown.
+/// Returns a table or field as lists show it. `captionOf` is called only if the caption is needed.
 QString ItemText(const QString& name, TableItem item, const std::function<QString()>& captionOf);
-/// The same names as a list to choose from, without those that match one of the patterns.
+/// Returns the tables as items to choose from, leaving out those that match one of the patterns.
 QStringList GetTablesCollection(const TablesFilter& filter, TableItem item,
                                 const QStringList& excluded = {});
 
-/// "TABLE", "VIEW", "SYSTEM TABLE" or nothing; in words for people when asked.
+/// Returns "TABLE", "VIEW", "SYSTEM TABLE" or an empty text, optionally in Russian.
 QString GetDbObjectType(const QString& name, bool russian = false);
 
-/// The table that holds the rows of a view: its pair when there is one, else the first that its
-/// text names. A table is its own. Empty when there is none.
+/// Returns the table that holds a view's rows: its pair if that exists, else the first table in its
+/// query, else an empty text. For a table it returns the table itself.
 QString GetBaseTable(const QString& name, Connection& connection = CDb::Instance().Con());
 bool IsSameBaseTable(const QString& name, const QString& otherName);
 
-/// Whether rows of the query can be edited. Reads and writes none.
+/// Returns whether the query's rows can be edited, without reading or writing any.
 bool IsUpdatableSource(const QString& sql);
 
-/// Drops the tables that imports left behind, with their settings. True when there were any.
+/// Drops the tables that imports left behind, with their settings. Returns whether there were any.
 bool DeleteTempTables();

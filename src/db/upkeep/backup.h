@@ -4,25 +4,25 @@
 
 #include <optional>
 
-/// How many backups the folder keeps, 0 for all, as the settings of the open database say.
+/// Returns how many backups the open database's settings say to keep; 0 means all.
 int MaxFilesSetting();
 
 struct BackupOptions {
-    /// Empty: the open database.
+    /// Empty means the open database.
     QString database = {};
-    /// Empty: `GetBackupFileName`.
+    /// Empty means `GetBackupFileName`.
     QString target = {};
     /// The user may choose another target.
     bool showDialog = false;
-    /// The program is ending: no waits.
+    /// Skips all pauses, because the program is ending.
     bool endApp = false;
     /// By default `MaxFilesSetting`.
     std::optional<int> maxFiles = {};
 };
-/// Copies a database, open or not. Tells the user what went wrong; an older backup of that name is
-/// then as it was. Of the other files in the folder only older backups are ever deleted.
+/// Copies a database, open or not, and returns whether it succeeded. A failure is reported and
+/// leaves an older backup of that name intact. The only files that it deletes are older backups.
 bool DoBackup(const BackupOptions& options = {});
 
-/// The user chooses a backup, which takes the place of the open database; the old file stays beside
-/// it as ".bak". Whatever fails is told, and the old database is opened again.
+/// Asks for a backup and puts it in place of the open database, which is kept beside it as ".bak".
+/// After a failure, which is reported, the old database is reopened.
 void RestoreBackup();

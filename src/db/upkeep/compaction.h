@@ -3,17 +3,16 @@
 #include <QStringList>
 
 struct CompactOptions {
-    /// Off when the program ends: the database then stays closed.
+    /// Reopens the database afterwards. It is off when the program ends.
     bool reconnect = true;
     bool confirm = false;
     bool tellSuccess = false;
 };
-/// Writes the open database anew without its gaps. Nobody else may have it open, and all windows
-/// but the main one close. True when it was done and the database is open again; whatever fails is
-/// told, and leaves the file as it was.
+/// Rewrites the open database without its unused space. It needs exclusive use and closes all
+/// windows but the main one. Returns true when the database is compacted and open again. A failure
+/// is reported and leaves the file unchanged.
 bool CompactDb(const CompactOptions& options = {});
 
-/// Deletes all rows of the tables, and the filters that users kept for them. Their counters start
-/// at 1 again. Nobody else may have the database open. Tells the user what became of it, and
-/// returns false when nothing was deleted.
+/// Deletes all rows of the tables and the users' filters for them, restarts their counters at 1,
+/// and shows the outcome. It needs exclusive use. Returns false when nothing was deleted.
 bool ClearDb(const QStringList& tables);

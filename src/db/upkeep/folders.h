@@ -2,20 +2,20 @@
 
 #include <QString>
 
-// Where this database's backups and documents belong. No folder is made here, and none needs to
-// exist.
+// The folders for this database's backups and documents. These functions neither create them nor
+// check that they exist.
 
 /// Returns the folder that is used while the setting "BackupFolder", "DocumentsFolder" or
 /// "TemplatesFolder" is missing.
 QString GetDefaultFolder(const QString& setting);
 
 QString GetBackupFolder();
-/// Where the next backup goes: its name is worked out by a formula of the settings. Empty when that
-/// gives none. Needs the open database.
+/// Returns the path of the next backup, computed by a formula in the open database's settings, or
+/// an empty text when the formula gives none.
 QString GetBackupFileName();
 /// Returns the file name that a formula gives now, or an empty text when it gives none.
 QString BackupNameOf(const QString& formula);
 
-/// With a "/" at the end.
+/// The result ends in "/".
 QString GetTemplatesFolder();
 QString GetDocumentsFolder();

@@ -4,11 +4,11 @@
 
 #include <QString>
 
-/// Checks the structure when an administrator opens the database and the last check without a
-/// finding is a week old or was another version's. This is what the opening calls.
+/// Checks the structure if the user is an administrator and the last clean check is a week old or
+/// was made by another version. It is called when a database is opened.
 void CheckDbStructureWhenDue(const QString& running = ProductVersion);
 
-/// Drops settings of fields that are gone, repairs what other programs changed in tables and views,
-/// and tells the administrator what remains. True when it ran and found nothing. The same database
-/// is checked once a run.
+/// Deletes the settings of missing fields, repairs what other programs changed in tables and views,
+/// and reports the remaining problems. Returns true when it ran and found none. A database is
+/// checked only once per run.
 bool CheckDbStructure();

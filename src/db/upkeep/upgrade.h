@@ -1,9 +1,10 @@
 #pragma once
 
-/// The form that this program reads and writes: a new database is born with it as `DbVersion`.
+/// The version of the format that this program reads and writes. A new database gets it as
+/// `DbVersion`.
 inline constexpr int NewestDbVersion = 41;
 
-/// Brings the database to that form, one step after the other. True when a step was taken: the
-/// settings must be loaded anew then. A step that fails is reported and changes nothing; the next
-/// opening tries it again.
+/// Upgrades the database to that version step by step. Returns true when any step ran; the settings
+/// must then be reloaded. A failed step is reported, changes nothing, and is retried at the next
+/// opening.
 bool UpgradeDbStructure();

@@ -2,14 +2,14 @@
 
 #include <vector>
 
-/// What brings a database from one version to the next. Runs in a transaction with its number, and
-/// raises when anything fails: the step counts as not taken then.
+/// Upgrades a database from one version to the next. The step and the new version number are
+/// written in one transaction, so a step that throws counts as not taken.
 struct UpgradeStep {
     int version;
     void (*work)();
-    /// Where it can be seen that there is nothing to do: the user isn't told of such a step.
+    /// Optionally returns whether there is nothing to do; such a step is not announced to the user.
     bool (*isDone)() = nullptr;
 };
 
-/// In their order. Whoever changes how something is stored adds the next one.
+/// Returns the steps in order. Add one whenever a stored format changes.
 const std::vector<UpgradeStep>& UpgradeSteps();

@@ -5,36 +5,37 @@
 #include <functional>
 #include <optional>
 
-// Settings as older versions wrote them, in the form that is read today. What has that form
-// already, or can't be understood, comes back unchanged.
+// Convert settings written by older versions to the current format. A text that is already current,
+// or can't be understood, is returned unchanged.
 
 struct LookupTableAndField {
     QString table;
     QString field;
 };
-/// "tblDoctors.FullName". Nothing for a table alone and for a formula.
+/// Splits "tblDoctors.FullName". Returns no value for a lone table or a formula.
 std::optional<LookupTableAndField> SplitLookupSource(const QString& text);
 
-/// Levels named captions and Russian orders. `fieldOf` finds the field of a caption, or nothing.
+/// Converts tree levels that used captions and Russian sort orders. `fieldOf` returns the field for
+/// a caption, or an empty text.
 QString UpgradeTreeLevels(const QString& levels,
                           const std::function<QString(const QString& caption)>& fieldOf);
 
-/// "FOR INSERT DO UPDATE ..; FOR UPDATE DO DELETE ..".
+/// Converts triggers written as "FOR INSERT DO UPDATE ..; FOR UPDATE DO DELETE ..".
 QString UpgradeTriggers(const QString& triggers);
 QString AddOperationTypes(const QString& triggers);
 
-/// What a button beside the field opened, told by its name (see `CDb::GetLinkButton`).
+/// Guesses from a field's name what its link button opens (see `CDb::GetLinkButton`).
 int GuessLinkButton(const QString& field);
 
-/// Buttons of six fields, the last one a file to open.
+/// Converts buttons of six fields, the last of which was a file to open.
 QString UpgradeToolbar(const QString& toolbar);
 
-/// Rules of six fields, with a period and one text for operator and value.
+/// Converts rules of six fields, which had a period and one text for operator and value.
 QString UpgradeReminders(const QString& rules);
 
-/// A definition of one sub-table that lacks the last field.
+/// Completes a sub-table definition that lacks its last field.
 QString AddReadOnlyFlag(const QString& subTables);
 
 QString AddClearDbItem(const QString& menu);
-/// Menus were XML.
+/// Converts a menu that was stored as XML.
 QString UpgradeMenu(const QString& menu);

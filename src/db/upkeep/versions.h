@@ -5,18 +5,18 @@
 #include <QString>
 #include <QStringList>
 
-// Whether this program may work with the database that was just opened. Both tell the user why not;
-// the caller then closes it.
+// The two checks return whether this program may use the database that was just opened. If not,
+// they show why, and the caller closes it.
 
-/// A database belongs to the first program that opens it, and has the tables that it can't do
-/// without.
+/// Checks that the database has the required tables and belongs to this program. The first program
+/// to open a database becomes its owner.
 bool CheckAppTitle(const QStringList& requiredTables);
-/// False when a higher version has used it: the program must end then, so as not to be tried again
-/// and again.
+/// Returns false when a newer version has used the database. The program must then end instead of
+/// trying again.
 bool CheckAppVersion(const QString& running = ProductVersion);
 
 /// Throws when the two checks above would refuse the file. Does not write to it.
 void RequireOpenable(const QString& path, const QStringList& requiredTables);
 
-/// Shows it in the status bar; of a server its name.
+/// Shows the file's size in the status bar, or the server's name.
 void UpdateDatabaseSize();

@@ -2,13 +2,14 @@
 
 #include <QString>
 
-// The table of users, and the administrator without whom nobody could add others. Failures raise
-// DbError.
+// Creates the table of users and its first administrator. These functions throw `DbError` on
+// failure.
 
-/// `tblUsers` with the captions and rules of its fields.
+/// Creates `tblUsers` with the captions and rules of its fields.
 void CreateUsersTable();
 
-/// The name under which an administrator was added because there was none; else empty.
+/// Adds an administrator if there is none and returns the new name, else an empty text.
 QString AddMissingAdministrator();
-/// What tells the user how to sign in as him: the only place that shows the first password.
+/// Returns the message that explains how to sign in as the new administrator. Nothing else shows
+/// the initial password.
 QString NewAdministratorText(const QString& name);

@@ -1,7 +1,7 @@
 #pragma once
 
-// What an administrator switches on and off in the settings. Both ask and tell the user, and do
-// nothing when it is as wanted. The tables stay when it is switched off.
+// Two switches in the administrator's settings. Both ask for confirmation and show the outcome, and
+// do nothing if the switch is already as wanted. Switching off keeps the tables.
 
 enum class SwitchResult {
     /// It was as wanted already, or the user declined.
@@ -11,9 +11,9 @@ enum class SwitchResult {
     Failed,
 };
 
-/// Whether users sign in, from the next start on. Stored only when there is an administrator who
-/// can.
+/// Sets whether users sign in, from the next start on. It is stored only if an administrator will
+/// be able to sign in.
 SwitchResult SetMultiuser(bool on);
 
-/// Whether every change of a value is written down, from now on.
+/// Sets whether changes of values are recorded in the history from now on.
 SwitchResult SetUpdatesHistory(bool on);

@@ -7,13 +7,13 @@
 #include <QStringList>
 #include <QVariant>
 
-// The one gate for rights: what the signed-in user may see and change, by his role and by the rules
-// that an administrator has set for him. Every write asks here itself, and buttons ask the same
-// functions. `table` is the table or view that is shown. When an answer can't be worked out, the
-// answer is no, and nobody may write to a table whose name is empty. Otherwise administrators may
-// do everything. Only they change the history, the settings table and other people's accounts.
+// The one gate for rights: what the signed-in user may see and change, by role and by the rules
+// that an administrator has set. Every write asks here itself, and buttons ask the same functions.
+// `table` is the table or view that is shown. When an answer can't be worked out, the answer is no,
+// and nobody may write to a table whose name is empty. Otherwise administrators may do everything.
+// Only they change the history, the settings table and other people's accounts.
 
-/// Reads the signed-in user's rules. Throws when they can't be read, since a user without his rules
+/// Reads the signed-in user's rules. Throws when they can't be read, since a user without rules
 /// would see everything.
 void LoadPermissions();
 
@@ -46,8 +46,8 @@ QStringList GetHiddenQueryColumns(const QString& query);
 QString GetRecordsPermissionWhere(const QString& table);
 /// The same for a view shown as a sub-table, where the rules of its table hold beside its own.
 QString GetSubTableRecordsWhere(const QString& table);
-/// Returns the text that tells the user why all records are hidden, when a rule can't be read.
-/// Otherwise returns an empty text.
+/// Returns a message that explains why all records are hidden, when a rule can't be read. Otherwise
+/// returns an empty text.
 QString GetRecordRulesProblem(const QString& table);
 
 // Writing. A record is named by the current row of a recordset, or by the value of `KeyFieldOf`.
@@ -56,8 +56,8 @@ bool MayAdd(const QString& table);
 
 /// Returns whether the user may change any record of the table at all.
 bool MayChange(const QString& table);
-/// Returns the condition for the records that the user may change, or an empty text when he may
-/// change all. Where `MayDelete(table)` holds, these are also the records that he may delete.
+/// Returns the condition for the records that the user may change, or an empty text when that is
+/// all of them. Where `MayDelete(table)` holds, these records may also be deleted.
 QString ChangeableRecordsWhere(const QString& table);
 /// Judges the record as it is stored, not what is being typed. For a new row this is `MayAdd`.
 bool MayChange(const QString& table, Recordset& rows);
@@ -65,7 +65,7 @@ bool MayChange(const QString& table, Recordset& rows);
 bool MayChange(const QString& table, const QVariant& key);
 /// The same as `MayChange`; without rows it asks about the table.
 bool CanEditRecord(Recordset* rows, const QString& table);
-/// Returns whether the user may change the column, in a record that he may change.
+/// Returns whether the user may change the column in a changeable record.
 bool MayChangeField(const QString& table, const QString& field);
 
 /// Returns whether the user may delete any record of the table at all.

@@ -7,26 +7,26 @@
 #include <optional>
 #include <vector>
 
-// Who may work with the open database, when it has users. All of this raises DbError when the
-// accounts can't be read.
+// Signing in to a database that has users. These functions throw `DbError` when the accounts can't
+// be read.
 
 struct Account {
     int id = 0;
-    QString name;  ///< may repeat
+    QString name;  ///< Not necessarily unique.
     bool isAdministrator = false;
 };
-/// Those that may sign in, by name.
+/// Returns the accounts that may sign in, ordered by name.
 std::vector<Account> GetAccounts();
 /// Returns the disabled accounts too.
 std::vector<Account> GetAllAccounts();
-/// Whom to propose: who signed in to this database last on this machine. 0 when that is not known.
+/// Returns the user who last signed in to this database on this machine, or 0.
 int GetLastAccount();
 
-/// Nothing when the password is wrong or the account disabled: whoever types it is told the same.
-/// Signs nobody in.
+/// Returns the user without signing in. A wrong password and a disabled account both give no value,
+/// so that they can't be distinguished.
 std::optional<CDb::User> CheckPassword(int userId, const QString& password);
-/// The user as he stands in this database, if he may still sign in. For one who signed in before.
+/// Returns this database's account of a user who signed in earlier, if it may still sign in.
 std::optional<CDb::User> FindSameUser(const CDb::User& user);
 
-/// Stamps the account and proposes it the next time.
+/// Records the sign-in in the account, and remembers the account for `GetLastAccount`.
 void RecordSignIn(const CDb::User& user);

@@ -2,6 +2,6 @@
 
 #include "ui/grid/gridcontrol.h"
 
-/// For `GridEvents::FetchCellTips`: over a heading what its field is for, over a total how it is
-/// worked out. `place`: what the pointer is over. Cells keep their text as their tip.
+/// Implements `GridEvents::FetchCellTips`. A heading gets its field's description and a total its
+/// formula; cells keep their text. `place` is the part under the pointer.
 void SetGridCellTip(const GridColumn& column, GridControl::Place place, QString& text);

@@ -5,24 +5,25 @@
 class GridControl;
 class Recordset;
 
-// What is taken from the current row of any grid, or from the marked ones, and what is done to it.
+// Operations on the current row or the marked rows of any grid.
 
-/// The field whose value a choice gives.
+/// Says which field's value a pick list returns.
 struct ChosenField {
-    /// Empty: by the type of the field that the choice is for. Numbers get the first numeric column
-    /// on screen, all others the current one; without a type it is the first one.
+    /// If it is empty, `forType` decides: a numeric type takes the first numeric column on screen,
+    /// any other type the current column, and no type the first column.
     QString name = {};
-    int forType = 0;  ///< ADO type
+    int forType = 0;  ///< The ADO type of the field that receives the value.
 };
-/// The value in the current row or, when rows are marked, in each of them in the order of marking.
-/// Without a delimiter only one value is wanted: that of the row marked last. It becomes the
-/// current one.
+/// Returns the value in the current row, or those in the marked rows in the order of marking.
+/// Without a delimiter it goes to the row marked last and returns only that value.
 QString GetChosenValues(GridControl& grid, const ChosenField& field, const QString& delimiter);
 
-/// "ID=15" of the current record, "(Пациент ID=15)" with a prefix and brackets. Empty without one.
+/// Returns "ID=15" for the current record, or "(Пациент ID=15)" with a prefix and brackets. Returns
+/// an empty text without a record.
 QString GetRecordIdText(Recordset* rows, const QString& prefix = {}, bool brackets = false);
-/// A caption with the current record behind it, "Пациенты (ID=15)"; one that has it stays as it is.
+/// Appends the current record's key to a caption, unless it is already there: "Пациенты (ID=15)".
 QString AppendRecordIdText(const QString& text, const GridControl& grid);
 
-/// Empties what the user may change in the current row. What tells records apart stays.
+/// Clears the cells of the current row that the user may change, except those that identify the
+/// record.
 void ClearEditableCells(GridControl& grid);

@@ -3,6 +3,6 @@
 class DbError;
 class GridControl;
 
-/// For `GridEvents::Error`: tells in the user's words why a value was not taken. What has no words
-/// of its own here the grid tells itself.
+/// Implements `GridEvents::Error`: explains in plain words why a value was refused. Errors that it
+/// does not know are left for the grid to show.
 void HandleGridDataError(GridControl& grid, const DbError& error, bool& shown);

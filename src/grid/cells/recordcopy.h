@@ -2,6 +2,6 @@
 
 class GridControl;
 
-/// Puts the current record on the clipboard as elements, a line for each field; pasted into a table
-/// they make a record. What the user has no right to see stays out.
+/// Copies the current record to the clipboard, one element per field, in the form that pasting
+/// reads. Fields hidden from the user are left out.
 void CopyRecordToClipboard(const GridControl& grid);

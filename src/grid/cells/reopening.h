@@ -4,12 +4,11 @@
 
 class GridControl;
 
-// Other rows for a grid, or the same ones anew. A pending row is written first: when that is
-// refused the reason was shown, the row stays in edit, nothing else happens and the result is
-// `false`.
+// These replace or reload the rows of a grid. A pending row is saved first; if it is refused, they
+// show why, leave it in edit and return false.
 
-/// Shows the rows of a query. `keepPlace`: the same record, line and column stay the current ones.
-/// When the query fails without its sort too, the grid is closed, and the reason is in
+/// Shows the rows of a query. `keepPlace` keeps the current record, screen line and column. If the
+/// query also fails without its sort, the grid is closed and the reason is in
 /// `CurrentError::Last()`.
 bool ReopenRecordset(GridControl& grid, const QString& sql, bool keepPlace = false);
 
@@ -18,6 +17,6 @@ bool ReopenRecordset(GridControl& grid, const QString& sql, bool keepPlace = fal
 bool ReopenList(GridControl& grid, const QString& text,
                 const QString& rowSeparator = QStringLiteral("\r"));
 
-/// Reads the rows anew after they were changed by a statement. The user keeps his place; when his
-/// record is gone, the one that is there now is current.
+/// Reloads the rows after a statement has changed them, keeping the current record. If that is
+/// gone, the record now in its place becomes current.
 bool RequeryGrid(GridControl& grid, const QString& statusText = {});

@@ -8,35 +8,35 @@
 class GridColumn;
 class Recordset;
 
-// What the cells of a column may hold. Each call puts a new list in the place of the old one; how
-// it is shown and searched is the matter of `ValueItems`.
+// Each of these replaces the value list of a column. `ValueItems` decides how the list is shown and
+// searched.
 
 void FillColumnValueItems(GridColumn& column, const QStringList& values);
-/// "value|shown text", or a value that shows itself. Those without a value are left out.
+/// Each text is "value|shown text" or just a value. Texts without a value are skipped.
 void FillColumnValueItemsWithDisplay(GridColumn& column, const QStringList& texts);
 
 struct ValueSource {
-    QString field = {};  ///< Empty: the first one.
+    QString field = {};  ///< Empty means the first field.
     bool sorted = false;
     /// Offers an empty value first, where the rows have none.
     bool addEmpty = false;
 };
-/// The current row stays. Of long tables the first 32767 rows.
+/// Takes at most the first 32767 rows, and does not move the current row.
 void FillColumnValueItemsFromRecordset(GridColumn& column, Recordset* rows,
                                        const ValueSource& source = {});
-/// Empty when the query fails.
+/// Leaves the list empty when the query fails.
 void FillColumnValueItemsFromSql(GridColumn& column, const QString& sql, bool addEmpty = false);
 
 struct FieldChoice {
-    /// Users choose by captions. They are what is stored, unless `translate` stores the names.
+    /// Lists the captions. They are also what is stored, unless `translate` stores the names.
     bool captions = true;
     bool translate = false;
     bool withId = false;
     bool onlyDates = false;
-    /// Those of the table, when they are at hand.
+    /// The table's settings, if the caller has already loaded them.
     const SettingsList* settings = nullptr;
 };
-/// The fields of a table, named by its name or caption, without pictures and those that the user
-/// has no right to see.
+/// Lists the fields of a table, given by name or caption, except pictures and fields hidden from
+/// the user.
 void FillColumnWithFieldCaptions(GridColumn& column, const QString& table,
                                  const FieldChoice& choice = {});

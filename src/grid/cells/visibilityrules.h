@@ -10,13 +10,13 @@ class GridColumn;
 class GridControl;
 class Recordset;
 
-/// What is to be seen of the current record: the last rule that it meets decides. Nothing when it
-/// meets none, and the user's own layout holds.
+/// Returns the fields of the last rule that the current record meets. Returns no value when it
+/// meets none, and the user's own layout applies.
 std::optional<QStringList> GetShownFields(const VisibilityRules& rules, Recordset& rows);
 
-/// Shows and hides the columns for the current record. Their tag `HiddenByConditionalVisibility`
-/// tells what the user's layout has: "1" a column that a rule hides, "0" a hidden one that a rule
-/// shows. True when any column changed.
+/// Shows and hides columns for the current record, and returns whether any changed. The tag
+/// `HiddenByConditionalVisibility` preserves the user's layout: it is "1" on a column that a rule
+/// hides and "0" on a hidden one that a rule shows.
 bool ApplyConditionalVisibility(GridControl& grid, const VisibilityRules& rules);
 /// Shows or hides a column as the user's own choice, whatever a rule has done to it before.
 void SetColumnVisibleByUser(GridColumn& column, bool visible);

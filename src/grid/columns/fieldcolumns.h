@@ -6,9 +6,9 @@ class TableSettings;
 /// Applies the table's font and its number of heading lines.
 void LoadGridFont(GridControl& grid, const TableSettings& settings);
 
-/// Sets up the columns of an open grid from the properties of their fields, the user's stored
-/// layout and his permissions. The grid's table must be set. Writes nothing to the database.
-/// Editors find further properties in a column's tags: "Required", "Confidential", "MultipleCheck"
-/// and "WrapText" ("1" or "0"), "DefaultValue", "Format", "EditMask", "Description", "LinkButton"
-/// and "Formula".
+/// Sets up the columns of an open grid from the properties of their fields and the user's stored
+/// layout and permissions. The grid's table must be set. Writes nothing to the database. Editors
+/// find further properties in a column's tags: "Required", "Confidential", "MultipleCheck" and
+/// "WrapText" ("1" or "0"), "DefaultValue", "Format", "EditMask", "Description", "LinkButton" and
+/// "Formula".
 void LoadGridSettings(GridControl& grid, const TableSettings& settings);

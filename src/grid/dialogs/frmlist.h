@@ -4,12 +4,12 @@
 #include "ui/controls/combobox.h"
 #include "ui/windows/appwindow.h"
 
-/// One of a list, or what the user types in its place.
+/// A dialog in which the user chooses one item of a list or types another text.
 class frmList : public AppWindow {
     Q_OBJECT
 
 public:
-    /// Empty when he cancelled.
+    /// Returns an empty text when the user cancels.
     static QString Ask(const ListChoice& choice);
 
 private:

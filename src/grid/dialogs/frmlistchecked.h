@@ -7,12 +7,12 @@
 
 #include <optional>
 
-/// Any number of a list and, when asked for, one user.
+/// A dialog in which the user ticks any items of a list and, optionally, chooses a user.
 class frmListChecked : public AppWindow {
     Q_OBJECT
 
 public:
-    /// Nothing when the user cancelled.
+    /// Returns no value when the user cancels.
     static std::optional<Checked> Ask(const ChecklistChoice& choice);
 
 private:

@@ -17,14 +17,13 @@
 #include <QTimer>
 #include <QWidget>
 
-/// One table below the rows of another: the records that belong to the current one there. What is
-/// set for it is read when it is first looked at; after that a step in the rows above costs one
-/// query.
+/// One sub-table, showing the records linked to the current main record. Its settings are read when
+/// it is first shown; after that, each move in the main grid costs one query.
 class SubTablePage : public QWidget, private TableRows {
     Q_OBJECT
 
 public:
-    /// `table`: the one that the definition means, empty when the database has none.
+    /// `table` is the table that the definition names, or empty if the database lacks it.
     SubTablePage(const SubTableDefinition& definition, const QString& table, const QString& caption,
                  const OpenTable& above, GridControl& rowsAbove);
     ~SubTablePage() override;
@@ -36,7 +35,7 @@ public:
     const QString& Caption() const { return m_caption; }
     GridControl& Grid() const { return *grdSub; }
     RecordView& View() { return m_view; }
-    /// "2/7"; empty without a current row.
+    /// Returns the position, such as "2/7", or an empty text without a current row.
     QString Place() const;
     QString TotalsLine(const QString& gridSql) const;
 
@@ -44,15 +43,15 @@ public:
     std::optional<ParentRecord> Parent() const;
 
     void ShowRecord();
-    /// It shows the rows of the record that is current above.
+    /// Returns whether the rows of the current main record have been read.
     bool IsRead() const { return m_state == State::Broken || grdSub->DataSource(); }
-    /// Another record is current above, and nobody looks at this page.
+    /// Drops the rows. It is called when the main record changes while this page is hidden.
     void Forget();
     bool Commit() override;
     /// Sorts the rows and remembers it for the user.
     void ApplySort(const QString& gridSort) override;
     using TableRows::ApplyAddedLevels;
-    /// Lets the rows go for good.
+    /// Closes the rows for good.
     void Close(bool savesLayout);
 
     /// Returns the link table of a many-to-many sub-table, else an empty text.
@@ -65,14 +64,14 @@ public:
     SaveOptions NewRowOptions() const;
 
 Q_SIGNALS:
-    /// The current row or the number of rows.
+    /// The current row or the number of rows has changed.
     void PlaceChanged();
-    /// Triggers of a written row ran, so the records above may be old.
+    /// Triggers ran for a saved row, so the main records may be out of date.
     void RecordsChanged();
     void WindowWanted(const QString& key, GridControl& grid);
 
 private:
-    /// Posted to the grid, when the present event is over.
+    /// A message that is posted to the grid, to be handled after the present event.
     static constexpr int recordsChanged = 334;
     static constexpr int rowDropped = 335;
 
@@ -80,7 +79,7 @@ private:
 
     void TagGrid();
     void Prepare();
-    /// Links it to the rows above. What keeps it from that; empty when nothing does.
+    /// Links the query to the main record. Returns why that is impossible, or an empty text.
     QString LinkToRecord();
     void ReadLooks();
     bool IsRecordAbove() const;
@@ -93,7 +92,7 @@ private:
     void ShowTotalsSoon();
     void ShowReadError();
 
-    // Its rows are edited, and the buttons beside them (subtableediting.cpp).
+    // Editing the rows, and the buttons beside them (subtableediting.cpp).
 
     QLayout* MakeButtons();
     void ReadSwitchedOff();
@@ -139,10 +138,10 @@ private:
     SubTableQuery m_query;
     /// Keys of toolbar buttons that the user may not press for this table.
     QStringList m_switchedOff;
-    /// A new row can hold its link: it is no value of another table's.
+    /// The link field is the table's own, not a joined one, so a new row can store it.
     bool m_holdsLink = false;
     bool m_isCommitting = false;
-    /// Told when nothing is being typed here any more.
+    /// `RecordsChanged` is due, and is emitted once no row is being edited.
     bool m_recordsChanged = false;
     QTimer m_totalsDelay;
 

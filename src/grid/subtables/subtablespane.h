@@ -11,8 +11,7 @@
 class GridControl;
 class TabStrip;
 
-/// The tables whose records belong to the current record, a tab each. Only the one that is looked
-/// at is read.
+/// The sub-tables of the current record, one tab each. Only the visible one is read.
 class SubTablesPane : public QWidget {
     Q_OBJECT
 
@@ -20,41 +19,43 @@ public:
     SubTablesPane(const OpenTable& table, GridControl& rows, QWidget* parent = nullptr);
     ~SubTablesPane() override;
 
-    /// As they are stored; see `SubTableDefinition`. Empty: the table has none.
+    /// Returns the definitions in their stored form (see `SubTableDefinition`), or an empty text.
     QString Definitions() const;
     /// Closes what is open; the next `ShowRecord` makes the tabs.
     void SetDefinitions(const QString& definitions);
-    /// Some of them can be shown.
+    /// Returns whether any of the sub-tables can be shown.
     bool HasTables() const;
 
-    /// The rows of the current record on the selected tab; the other tabs are read when they are
-    /// chosen.
+    /// Shows the current record's rows on the selected tab. The other tabs are read when they are
+    /// selected.
     void ShowRecord();
     /// Gives columns to the tabs that nobody has looked at yet, by reading their rows once.
     void SetUpAllColumns();
     /// Reads the rows of the selected tab again and keeps the place in them.
     void Requery();
-    /// Writes what is typed. False: it was refused, and the user is taken there.
+    /// Saves the row being edited. Returns false, and shows that row, when it is refused.
     bool Commit();
     bool HasPendingEdit() const;
-    /// Stores the layout of those whose tables match, and takes all of them down.
+    /// Removes all pages, first saving the layouts of those whose tables match the pattern.
     void Close(const QString& pattern);
 
     TabStrip& Tabs() const;
     void Select(const QString& table);
-    /// In the order of the tabs. Their rows are those of the current record, or none while nobody
-    /// has looked at the tab; their tags tell what they show.
+    /// Returns the grids in the order of the tabs; their tags say what they show. A grid has no
+    /// rows until its tab is shown for the current record.
     QList<GridControl*> Grids() const;
-    /// Of the selected tab; nothing when there is none.
+    /// Returns the grid of the selected tab, or null.
     GridControl* Current() const;
     GridControl* Find(const QString& table) const;
-    /// The selected one first. One that was never shown counts by the fields of its table.
+    /// Returns the grid that has the field, trying the selected one first. A page that was never
+    /// shown is judged by the fields of its table.
     GridControl* FindByField(const QString& field) const;
-    /// Without the count behind it; empty for a grid that isn't one of them.
+    /// Returns the tab's caption without its count, or an empty text for a grid that is not a
+    /// sub-table.
     QString CaptionOf(const GridControl& grid) const;
-    /// See `GetTotalsLine`; with the totals that are set for the sub-table.
+    /// Returns `GetTotalsLine` for the totals that are set for the sub-table.
     QString TotalsLine(GridControl& grid, const QString& gridSql = {}) const;
-    /// Sorts one of them and remembers it.
+    /// Sorts a sub-table and remembers the sort.
     void Sort(GridControl& grid, const QString& gridSort);
     /// See `TableRows`.
     void ApplyAddedLevels();
@@ -64,7 +65,7 @@ public:
     std::optional<ParentRecord> ParentOf(const GridControl& grid) const;
 
 Q_SIGNALS:
-    /// Triggers of a row below ran, so the records above may be old.
+    /// Triggers ran for a row of a sub-table, so the main records may be out of date.
     void RecordsChanged();
     /// The user asks for the `GridWindow` with this key on one of the grids.
     void WindowWanted(const QString& key, GridControl& grid);

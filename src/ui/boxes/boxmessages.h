@@ -4,8 +4,8 @@
 
 #include <functional>
 
-/// What the rooms without a window tell and ask, in boxes. Status texts go to the status line that
-/// the program hands in.
+/// Shows the messages and questions of lower libraries in boxes. Status texts go to the status line
+/// that the program hands in.
 class BoxMessages : public Messages {
 public:
     using StatusLine = std::function<void(const QString& text, double seconds)>;
