@@ -154,7 +154,8 @@ TEST_F(DemoDatabase, HasNoSettingForWhatIsNotThere) {
         const QString key = parts.back();
         EXPECT_TRUE(TableExists(table));
         EXPECT_TRUE(parts.size() == 2 || FieldExistsInTable(table, parts[1]) ||
-                    TableExists(parts[1]) || parts[1] == u"Filters");
+                    TableExists(parts[1]) || parts[1] == u"Filters" ||
+                    parts[1].startsWith(u"ExportTo"));
         EXPECT_TRUE(key != u"LookupsTableField" ||
                     FieldExistsInTable(db.GetOwnSetting(name.chopped(5)), value));
 
