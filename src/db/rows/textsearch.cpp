@@ -36,6 +36,25 @@ QString CoarsePattern(const TextSearch& search) {
     return isWhole ? pattern : u'%' + pattern + u'%';
 }
 
+/// Tests the rows from `first` to `last` in steps of 1 or -1, and returns the bookmarks of up to
+/// `limit` matches.
+QVariantList ScanRows(const TextSearch& search, Recordset& rows, qint64 first, qint64 last,
+                      int step, qsizetype limit) {
+    const int field = rows.FieldIndex(search.field);
+    const int type = rows.Fields(search.field).Type();
+    QVariantList found;
+    for (qint64 row = first; (last - row) * step >= 0 && found.size() < limit; row += step) {
+        try {
+            if (search.Matches(rows.ValueAt(row, field), type))
+                found += rows.BookmarkAt(row);
+        } catch (const DbError& error) {
+            if (error.kind() != DbError::Kind::RowGone)
+                throw;
+        }
+    }
+    return found;
+}
+
 /// The rows that can match, in the order of the searched ones. They count from 1.
 class Candidates {
 public:
@@ -44,8 +63,6 @@ public:
     qint64 Count() const { return m_rows->RecordCount(); }
     /// Returns how many stand before this position of the searched rows.
     qint64 CountBefore(qint64 position) const;
-    /// Tests the rows from `first` to `last` in steps of 1 or -1, and returns up to `limit`
-    /// matches.
     QVariantList Scan(qint64 first, qint64 last, int step, qsizetype limit) const;
 
 private:
@@ -75,18 +92,20 @@ qint64 Candidates::CountBefore(qint64 position) const {
 }
 
 QVariantList Candidates::Scan(qint64 first, qint64 last, int step, qsizetype limit) const {
-    const int field = m_rows->FieldIndex(m_search.field);
-    QVariantList found;
-    for (qint64 row = first; (last - row) * step >= 0 && found.size() < limit; row += step) {
-        try {
-            if (m_search.Matches(m_rows->ValueAt(row, field), m_type))
-                found += m_rows->BookmarkAt(row);
-        } catch (const DbError& error) {
-            if (error.kind() != DbError::Kind::RowGone)
-                throw;
-        }
-    }
-    return found;
+    return ScanRows(m_search, *m_rows, first, last, step, limit);
+}
+
+/// A frequent text is among the next rows, which saves filtering the whole table for it.
+QVariantList ScanNearby(const TextSearch& search, const Recordset& rows) {
+    constexpr qint64 nearby = 200;
+    const qint64 current = rows.AbsolutePosition();
+    if (current < 1)
+        return {};
+    const std::unique_ptr<Recordset> clone = rows.Clone();
+    if (search.direction == TextSearch::Direction::Up)
+        return ScanRows(search, *clone, current - 1, std::max<qint64>(current - nearby, 1), -1, 1);
+    return ScanRows(search, *clone, current + 1, std::min(current + nearby, rows.RecordCount()), 1,
+                    1);
 }
 
 }  // namespace
@@ -106,6 +125,8 @@ bool TextSearch::Matches(const QVariant& value, int adoType) const {
 }
 
 QVariant TextSearch::FindNext(const Recordset& rows) const {
+    if (const QVariantList near = ScanNearby(*this, rows); !near.isEmpty())
+        return near.first();
     const Candidates candidates(*this, rows);
     const qint64 current = rows.AbsolutePosition();
     if (direction == Direction::Up)
