@@ -17,6 +17,11 @@ void EmptyTable(Connection& connection, const QString& table) {
             connection.Execute(
                 u"DELETE FROM tblSettings WHERE SettingName = %1 OR SettingName LIKE %2"_s.arg(
                     QuoteValue(filters), QuoteValue(u"%."_s + EscapeLike(filters))));
+    // The next accounts get the same keys, and would be bound by the rules of strangers.
+    if (table == u"tblUsers")
+        connection.Execute(
+            u"DELETE FROM tblSettings WHERE SettingName LIKE '%.FieldsPermissions' OR "
+            u"SettingName LIKE '%.RecordsPermissions'"_s);
 }
 
 }  // namespace

@@ -75,8 +75,8 @@ RebuildLosses WriteDraft(const QString& path, const NewDatabase& database) {
     RebuildLosses losses;
     if (database.recreateStructure)
         losses = RebuildDatabase(draft, database.clearTables);
-    else
-        EmptyTables(draft, database.clearTables);
+    // A rebuilt table is empty already, but the settings that go with its rows were copied.
+    EmptyTables(draft, database.clearTables);
     draft.Execute(u"DELETE FROM tblSettings WHERE SettingName LIKE '%.Filters'"_s);
     transaction.Commit();
     return losses;

@@ -85,6 +85,18 @@ TEST_F(NewDb, GivesNoNewPatientTheVisitsOfAClearedOne) {
     }
 }
 
+TEST_F(NewDb, GivesNoNewUserTheRulesOfAClearedOne) {
+    Set(u"4.FieldsPermissions"_s, u"tblMain|City|NO"_s);
+    Set(u"4.RecordsPermissions"_s, u"tblMain|City|=|Тверь|NO"_s);
+    const QString count = u"SELECT COUNT(*) FROM tblSettings WHERE SettingName LIKE '4.%'"_s;
+    for (const bool recreate : {false, true}) {
+        Make({u"tblMain"_s}, recreate);
+        EXPECT_EQ(made.QueryValue(count), 2) << recreate;
+        Make({u"tblUsers"_s}, recreate);
+        EXPECT_EQ(made.QueryValue(count), 0) << recreate;
+    }
+}
+
 TEST_F(NewDb, RebuiltTellsWhatItCouldNotTakeAlong) {
     Run({u"CREATE UNIQUE INDEX Town ON tblMain (City)"_s,
          u"CREATE INDEX Pair ON tblMain (Name, Born)"_s,
