@@ -83,7 +83,7 @@ QList<Command> BuiltInCommands() {
         {u"AddTable"_s, [](Call) { frmAddTable::FormOpen(&MainWindow()); }, Administrators},
         {u"DeleteTable"_s, [](Call) { DeleteTableCommand(); }, Administrators},
         {u"OpenReport"_s, OpenReport},
-        {u"AddReport"_s, [](Call) { frmReport::FormOpen(&MainWindow(), {}); }, AllButGuests},
+        {u"AddReport"_s, [](Call) { frmReport::FormOpen(&MainWindow(), {}); }, Administrators},
         {u"DeleteReport"_s, [](Call) { DeleteStoredReports(); }, AllButGuests},
 
         {u"Mailing"_s},
