@@ -122,3 +122,10 @@ std::vector<qint64> ReportTable::OrderedRows() const {
         order.insert(order.end(), group.rows.begin(), group.rows.end());
     return order;
 }
+
+const SourceColumn* ReportTable::LabelColumn() const {
+    const auto found = std::ranges::find_if(columns, [this](const SourceColumn& column) {
+        return !groupColumn || column.field != groupColumn->field;
+    });
+    return found == columns.end() ? nullptr : &*found;
+}

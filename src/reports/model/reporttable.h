@@ -29,6 +29,8 @@ struct ReportTable {
 
     /// Returns all rows in the order of the report.
     std::vector<qint64> OrderedRows() const;
+    /// Returns what names a record in a chart: the first shown column besides the group, or null.
+    const SourceColumn* LabelColumn() const;
 
     RowSource rows;
     /// The shown columns. When the group field is shown, it is the first of them.

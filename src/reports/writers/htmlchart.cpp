@@ -48,18 +48,10 @@ QString GetChartHtml(const QString& title, const QString& labelCaption, const So
     return html + u"</table>\r\n\r\n</p>\r\n"_s;
 }
 
-/// Returns the first shown column besides the group field, or null.
-const SourceColumn* LabelColumn(const ReportTable& table) {
-    const auto found = std::ranges::find_if(table.columns, [&](const SourceColumn& column) {
-        return !table.groupColumn || column.field != table.groupColumn->field;
-    });
-    return found == table.columns.end() ? nullptr : &*found;
-}
-
 }  // namespace
 
 QString GetRecordChartsHtml(const ReportTable& table) {
-    const SourceColumn* labels = LabelColumn(table);
+    const SourceColumn* labels = table.LabelColumn();
     QString html;
     for (const SourceColumn& column : table.chartColumns) {
         std::vector<HtmlBar> bars;

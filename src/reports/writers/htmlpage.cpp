@@ -1,5 +1,6 @@
 #include "reports/writers/htmlpage.h"
 
+#include "reports/model/filtermarkers.h"
 #include "reports/writers/htmlchart.h"
 #include "reports/writers/htmltable.h"
 #include "reports/writers/htmltext.h"
@@ -47,12 +48,16 @@ QString CreateChartHtmlPage(const ReportDefinition& report, const ReportTable& t
 }
 
 QString GetFiltersHtml(const ReportDefinition& report) {
-    if (!report.printFilters || report.filters.empty())
+    std::vector<FilterRow> applied = report.filters;
+    // A marker takes its row's value whether the row is on or off.
+    if (!report.sourceIsSql || !HasFilterMarkers(report.sql))
+        std::erase_if(applied, [](const FilterRow& row) { return !row.turnOn; });
+    if (!report.printFilters || applied.empty())
         return {};
     QString html =
         u"<p>\r\n<table border=0 cellspacing=1 cellpadding=0 style=\"font-size: 8pt;\">\r\n"
         u"<tr><td colspan=3><b>&nbsp;Фильтры:</b></td></tr>\r\n"_s;
-    for (const FilterRow& row : report.filters)
+    for (const FilterRow& row : applied)
         html +=
             u"<tr><td>&nbsp;%1&nbsp;</td><td align=center>&nbsp;%2&nbsp;</td>"
             u"<td>&nbsp;%3&nbsp;</td></tr>\r\n"_s.arg(EscapeHtml(row.field), EscapeHtml(row.op),

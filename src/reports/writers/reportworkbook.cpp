@@ -154,12 +154,28 @@ private:
     int m_row = 1;
 };
 
+/// Writes the records' names beside the series. Returns the column that labels the bars.
+int WriteChartLabels(Worksheet& data, const ReportTable& table) {
+    const SourceColumn* labels = table.LabelColumn();
+    if (!labels)
+        return 1;
+    const int number = int(table.chartColumns.size()) + 1;
+    data.SetValue({1, number}, {labels->caption});
+    int sheetRow = 2;
+    for (const qint64 row : table.OrderedRows())
+        data.SetValue({sheetRow++, number}, {labels->Text(table.rows.Value(row, *labels))});
+    data.FitColumn(number);
+    return number;
+}
+
 void AddExcelChart(Workbook& book, const ReportTable& table) {
     Messages::Installed().ShowStatus(u"Создаем график в Microsoft Excel..."_s);
     Worksheet& data = book.AddSheet();
     const std::vector<qint64> rows = table.OrderedRows();
     const int lastRow = std::max(2, int(rows.size()) + 1);
-    SheetChart chart{.kind = SheetChart::Kind::Bars, .categories = {{2, 1}, {lastRow, 1}}};
+    const int labels = WriteChartLabels(data, table);
+    SheetChart chart{.kind = SheetChart::Kind::Bars,
+                     .categories = {{2, labels}, {lastRow, labels}}};
     QStringList captions;
     for (const SourceColumn& column : table.chartColumns) {
         captions += column.caption;

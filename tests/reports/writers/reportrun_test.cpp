@@ -66,6 +66,18 @@ TEST_F(ReportRun, APageHasGroupsChartsAndSumsOfTheShownNumbers) {
                   u"Всего записей: 0"_s});
 }
 
+TEST_F(ReportRun, APageListsOnlyTheFiltersThatWereApplied) {
+    report.printFilters = true;
+    report.filters = {{.turnOn = false, .field = u"ID"_s, .op = u"="_s, .value = u"2"_s}};
+    EXPECT_FALSE(Page().contains(u"Фильтры:"));
+
+    ReportDefinition marked = ReportOn(u"SELECT Notes FROM tblVisits WHERE ID = <FILTER1>"_s);
+    marked.printFilters = true;
+    marked.filters = report.filters;
+    report = marked;
+    ExpectInPage({u"<td>&nbsp;2&nbsp;</td>"_s, u"Всего записей: 1"_s});
+}
+
 TEST_F(ReportRun, RecordsBringNoMarkupOrPlaceholdersIntoAPage) {
     db.Con().Execute(u"UPDATE tblVisits SET Notes = '<b> & \"x\"\x01 ≥😀 [Name]' WHERE ID = 1"_s);
     report.title = u"<i>%2"_s;
@@ -109,6 +121,19 @@ TEST_F(ReportRun, AWorkbookAddsUpAndKeepsTextsAsTexts) {
          {"[c.value for c in wb.worksheets[1]['A']]",
           "['Сумма', 1234567.89, 10.004, 100, 50.004, 0]"},
          {"len(wb.chartsheets)", "1"}});
+}
+
+TEST_F(ReportRun, AWorkbookChartNamesItsBarsAfterTheRecords) {
+    report = ReportOn(u"SELECT Notes, Price FROM tblVisits WHERE ID < 3"_s);
+    report.output = ReportDefinition::Output::Excel;
+    report.chartFields.Check({sum});
+    ASSERT_TRUE(RunReport(report));
+    Openpyxl::Expect(
+        shell.opened.value(0),
+        {{"list(wb.worksheets[1].values)", "[('Сумма', 'Notes'), (100, 'а'), (1234567.89, 'б')]"},
+         {"[(s.cat.strRef or s.cat.numRef).f.split('!')[1] "
+          "for s in wb.chartsheets[0]._charts[0].series]",
+          "['$B$2:$B$3']"}});
 }
 
 TEST_F(ReportRun, BadInputIsToldAndNothingIsOpened) {
