@@ -1,5 +1,6 @@
 #include "reports/model/filtermarkers.h"
 
+#include "reports/model/reporterror.h"
 #include "sql/fieldscope.h"
 #include "sql/selectlist.h"
 #include "util/text/quote.h"
@@ -75,6 +76,18 @@ StoredField ComparedField(const QString& sql, const Marker& marker) {
             .field = field};
 }
 
+/// A mistyped date or number would become NULL, and the report would say that there was nothing.
+QString LiteralOf(const FilterRow& row, const StoredField& field) {
+    const QString literal = ValueToSqlForField(row.value, field.table, field.field);
+    const bool isGiven = !row.value.trimmed().isEmpty() && row.value != u"NULL";
+    if (isGiven && literal == u"NULL" &&
+        GetFieldType(field.table, field.field).type != Ado::Unknown)
+        throw ReportError(ReportError::Cause::Filters,
+                          u"Значение \"%1\" не подходит для поля \"%2\"! Проверьте фильтры."_s.arg(
+                              row.value, row.field));
+    return literal.isEmpty() ? u"NULL"_s : literal;
+}
+
 }  // namespace
 
 bool HasFilterMarkers(const QString& sql) {
@@ -101,12 +114,9 @@ QString ApplyReportFilters(const QString& sql, const std::vector<FilterRow>& fil
     return ReplaceMarkers(sql, [&](const Marker& marker) {
         if (marker.number > fields.size())
             return sql.sliced(marker.start, marker.end - marker.start);
-        QString value =
-            marker.number <= filters.size() ? filters[marker.number - 1].value : QString();
+        FilterRow row = marker.number <= filters.size() ? filters[marker.number - 1] : FilterRow();
         if (!marker.quote.isNull())
-            return value.replace(marker.quote, QString(2, marker.quote));
-        const StoredField& field = fields[marker.number - 1];
-        const QString literal = ValueToSqlForField(value, field.table, field.field);
-        return literal.isEmpty() ? u"NULL"_s : literal;
+            return row.value.replace(marker.quote, QString(2, marker.quote));
+        return LiteralOf(row, fields[marker.number - 1]);
     });
 }

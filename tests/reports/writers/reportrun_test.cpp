@@ -148,6 +148,11 @@ TEST_F(ReportRun, BadInputIsToldAndNothingIsOpened) {
         {[](Report& r) { r.group = u"Врач"_s; }, u"Поле \"Врач\" не найдено"_s},
         {[](Report& r) { r.filters = {{.field = u"Врач"_s}}; }, u"Проверьте фильтры"_s},
         {[](Report& r) { r.filters = {{.leftBracket = u"("_s, .value = u"1"_s}}; }, u"скобок"_s},
+        {[](Report& r) {
+             r = ReportOn(u"SELECT Notes FROM tblVisits WHERE Price > <FILTER1>"_s);
+             r.filters = {{.field = u"От"_s, .value = u"1О0"_s}};
+         },
+         u"\"1О0\" не подходит для поля \"От\""_s},
         {[](Report& r) { r.chartAtEnd = true; }, u"поле для построения графика"_s},
         {[](Report& r) { r.templateFile = u"нет.htm"_s; }, u"\"нет.htm\" не найден!"_s},
         {[&](Report&) {
