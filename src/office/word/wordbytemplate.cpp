@@ -1,17 +1,10 @@
 #include "office/word/wordbytemplate.h"
 
-#include "formats/converter.h"
+#include "db/documentjob.h"
 #include "formats/word/worddocument.h"
-#include "office/templates/documentfiles.h"
-#include "util/files/paths.h"
-#include "util/messages.h"
-
-using namespace Qt::StringLiterals;
+#include "office/templates/templatejob.h"
 
 namespace {
-
-const QString Place = u"ExportToWordByTemplate"_s;
-const QString FillingStatus = u"Вставляем данные в закладки..."_s;
 
 void FillWordBookmark(WordBookmarks& bookmarks, const QString& name, const Placeholder& placeholder,
                       WordTableRows subTables) {
@@ -28,32 +21,22 @@ void FillWordBookmark(WordBookmarks& bookmarks, const QString& name, const Place
         bookmarks.SetPicture(name, *picture);
 }
 
-void TellUnresolved(const QStringList& names) {
-    for (const QString& name : names)
-        Messages::Installed().ShowStatus(UnresolvedPlaceholderText(name), 1);
+FilledTemplate Fill(Package model, const SourceRecord& record, WordTableRows subTables) {
+    WordDocument document(std::move(model));
+    WordBookmarks bookmarks = document.Bookmarks();
+    const QStringList unresolved = FillWordBookmarks(bookmarks, record, subTables);
+    return {document.ToPackage(), unresolved};
 }
 
-Package OpenTemplate(const QString& path) {
-    Messages::Installed().ShowStatus(u"Открываем..."_s);
-    return OpenOfficeFile(path, PackageKind::Word);
-}
-
-/// The way of one output file. `fill` returns the names that it could not resolve.
-QString MakeDocument(const QString& templateName, const QString& file, bool openAfter,
-                     const std::function<QStringList(WordDocument&)>& fill) {
-    const QString templatePath = FindDocumentTemplate(templateName);
-    const QString output = WithEndingOfTemplate(FromStoredPath(file), templatePath);
-    if (templatePath.isEmpty() || file.trimmed().isEmpty() || !PrepareDocumentFolder(output))
-        return {};
-    const bool made = RunDocumentJob(Place, [&] {
-        WordDocument document(OpenTemplate(templatePath));
-        TellUnresolved(fill(document));
-        Messages::Installed().ShowStatus(u"Сохраняем..."_s);
-        SaveOfficeFile(document.ToPackage(), PackageKind::Word, output);
-        if (openAfter)
-            OpenDocument(output);
+FilledTemplate FillPages(Package model, const RowSource& source, WordTableRows subTables) {
+    WordDocument document(std::move(model));
+    QStringList unresolved;
+    RunProgress progress(TemplateJob::fillingStatus, source.RowCount());
+    document.Repeat(source.RowCount(), [&](WordBookmarks& bookmarks, qsizetype row) {
+        unresolved = FillWordBookmarks(bookmarks, source.Record(row), subTables);
+        progress.Show(row + 1);
     });
-    return made ? output : QString();
+    return {document.ToPackage(), unresolved};
 }
 
 }  // namespace
@@ -73,54 +56,23 @@ QStringList FillWordBookmarks(WordBookmarks& bookmarks, const SourceRecord& reco
 
 QString ExportToWordByTemplate(const SourceRecord& record, const QString& templateName,
                                const QString& file, const WordTemplateOptions& options) {
-    return MakeDocument(templateName, file, options.openAfter, [&](WordDocument& document) {
-        Messages::Installed().ShowStatus(FillingStatus);
-        WordBookmarks bookmarks = document.Bookmarks();
-        return FillWordBookmarks(bookmarks, record, options.subTables);
-    });
+    return TemplateJob{PackageKind::Word, templateName}.MakeOne(
+        file, options.openAfter,
+        [&](Package model) { return Fill(std::move(model), record, options.subTables); });
 }
 
 QString ExportPagesToWordByTemplate(const RowSource& source, const QString& templateName,
                                     const QString& file, const WordTemplateOptions& options) {
-    return MakeDocument(templateName, file, options.openAfter, [&](WordDocument& document) {
-        QStringList unresolved;
-        RunProgress progress(FillingStatus, source.RowCount());
-        document.Repeat(source.RowCount(), [&](WordBookmarks& bookmarks, qsizetype row) {
-            unresolved = FillWordBookmarks(bookmarks, source.Record(row), options.subTables);
-            progress.Show(row + 1);
-        });
-        return unresolved;
-    });
+    return TemplateJob{PackageKind::Word, templateName}.MakeOne(
+        file, options.openAfter,
+        [&](Package model) { return FillPages(std::move(model), source, options.subTables); });
 }
 
 bool ExportEachToWordByTemplate(const RowSource& source, const QString& templateName,
                                 const std::function<QString(const SourceRecord&)>& fileOf,
                                 WordTableRows subTables) {
-    const QString templatePath = FindDocumentTemplate(templateName);
-    if (templatePath.isEmpty())
-        return false;
-    bool hasFolder = true;
-    const bool finished = RunDocumentJob(Place, [&] {
-        const Package model = OpenTemplate(templatePath);
-        OfficeFileSaver saver(PackageKind::Word);
-        RunFileNames names;
-        RunProgress progress(FillingStatus, source.RowCount());
-        QStringList unresolved;
-        for (qint64 row = 0; row < source.RowCount(); ++row) {
-            const SourceRecord record = source.Record(row);
-            const QString file = names.Take(WithEndingOfTemplate(fileOf(record), templatePath));
-            hasFolder = PrepareDocumentFolder(file);
-            if (!hasFolder)
-                break;
-            WordDocument document(model);
-            WordBookmarks bookmarks = document.Bookmarks();
-            unresolved = FillWordBookmarks(bookmarks, record, subTables);
-            saver.Save(document.ToPackage(), file);
-            progress.Show(row + 1);
-        }
-        Messages::Installed().ShowStatus(u"Сохраняем..."_s);
-        saver.Finish();
-        TellUnresolved(unresolved);
-    });
-    return finished && hasFolder;
+    return TemplateJob{PackageKind::Word, templateName}.MakeEach(
+        source, fileOf, [&](Package model, const SourceRecord& record) {
+            return Fill(std::move(model), record, subTables);
+        });
 }

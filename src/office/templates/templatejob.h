@@ -1,0 +1,32 @@
+#pragma once
+
+#include "db/queries/rowsource.h"
+#include "formats/package/package.h"
+
+#include <QString>
+#include <QStringList>
+
+#include <functional>
+
+/// A filled copy of a template, and the placeholders in it that stand for nothing.
+struct FilledTemplate {
+    Package package;
+    QStringList unresolved;
+};
+
+/// Makes Word or Excel files from one template: finds and opens it, saves the filled copies, and
+/// reports whatever goes wrong.
+struct TemplateJob {
+    inline static const QString fillingStatus = QStringLiteral("Вставляем данные в закладки...");
+
+    PackageKind kind;
+    QString templateName;
+
+    /// Returns the path that was written, or an empty text after a failure.
+    QString MakeOne(const QString& file, bool openAfter,
+                    const std::function<FilledTemplate(Package model)>& fill) const;
+    /// Makes a file for each record, and returns whether all were made.
+    bool MakeEach(
+        const RowSource& source, const std::function<QString(const SourceRecord&)>& fileOf,
+        const std::function<FilledTemplate(Package model, const SourceRecord&)>& fill) const;
+};
