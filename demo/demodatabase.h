@@ -1,5 +1,7 @@
 #pragma once
 
+#include "data/dbfile.h"
+
 #include <QString>
 
 /// Makes the database that a new user meets first: a medical practice with three years of invented

@@ -4,6 +4,7 @@
 #include "data/connection.h"
 #include "data/dberror.h"
 #include "data/dbfile.h"
+#include "data/file/filebackend.h"
 #include "data/jet/parser.h"
 #include "util/values/adotype.h"
 #include "util/values/date.h"

@@ -1,16 +1,13 @@
 #pragma once
 
-#include "data/jet/syntax.h"
 #include "data/schema.h"
 
 #include <QString>
 
-#include <functional>
 #include <vector>
 
+class CatalogueBackend;
 class Connection;
-struct ColumnDeclaration;
-struct TableDeclaration;
 
 struct CatalogueTable {
     QString name;
@@ -33,6 +30,11 @@ public:
     /// Tables and views together, ordered by name; service tables ("MSys..") are among them.
     std::vector<CatalogueTable> Tables() const;
     std::vector<CatalogueTable> Views() const;
+
+    /// Return null when there is no such table or view; letter case does not count. Use the result
+    /// at once or inside one `ReadLock`, since a change of the schema destroys it.
+    const SchemaTable* FindTable(QStringView name) const;
+    const SchemaView* FindView(QStringView name) const;
 
     /// The Jet text of a view, word for word.
     QString ViewText(const QString& view) const;
@@ -60,24 +62,8 @@ public:
     void EnsureIndexed(const QString& table, const QString& column);
     void DeleteIndex(const QString& table, const QString& index);
 
-    // The statements that shape tables and views. `Connection::Execute` hands them on and holds
-    // the transaction.
-    void Run(const Jet::CreateTable& statement);
-    void Run(const Jet::AddColumn& statement);
-    void Run(const Jet::DropColumn& statement);
-    void Run(const Jet::CreateIndex& statement);
-    void Run(const Jet::DropIndex& statement);
-    void Run(const Jet::CreateView& statement);
-    void Run(const Jet::Drop& statement);
-
 private:
-    using Edit = std::function<void(ColumnDeclaration&)>;
-
-    TableDeclaration Declaration(const QString& table) const;
-    void Alter(const QString& table, const QString& column, const Edit& edit);
-    void AddIndexes(const QString& table, const Jet::ColumnDefinition& column);
-    void AddKey(const QString& table, const std::vector<QString>& columns);
-    void RunText(const QString& sql);
+    CatalogueBackend& Engine() const;
 
     Connection& m_connection;
 };

@@ -1,12 +1,9 @@
 #pragma once
 
-#include "data/jet/syntax.h"
+#include "data/dberror.h"
 #include "data/jet/tokens.h"
 #include "data/jet/translator.h"
-#include "data/schema.h"
-#include "data/sqlite/database.h"
-#include "data/sqlite/statement.h"
-#include "data/writelog.h"
+#include "data/storedcolumn.h"
 
 #include <QList>
 #include <QString>
@@ -16,7 +13,13 @@
 #include <memory>
 #include <vector>
 
+class Backend;
+class Database;
+class FileBackend;
 class Presence;
+class Schema;
+class Statement;
+struct PreparedSelection;
 
 /// What a SELECT will give, told without running it.
 struct QueryDescription {
@@ -38,18 +41,9 @@ public:
     virtual void LoadNow() = 0;
 };
 
-/// A SELECT ready to run again with other literals. Shared by all statements of its shape, and good
-/// only inside the `ReadLock` in which it was handed out.
-struct PreparedSelection {
-    Jet::Query query;
-    Jet::Selection selection;
-    Statement rows;
-    Statement keys;  ///< prepared when first run
-    Statement row;   ///< likewise
-};
-
 /// One open database and the road of every statement: Jet text in, rows or a count out. The object
-/// is created closed, lives for the whole run and is opened and closed again.
+/// is created closed, lives for the whole run and is opened and closed again. While it is
+/// open, a `Backend` does the work that depends on the engine.
 ///
 /// One thread. No call runs the event loop, and no lock is held between calls except by a
 /// transaction, so other users can always write.
@@ -60,7 +54,7 @@ public:
     Q_DISABLE_COPY_MOVE(Connection)
 
     enum State : int { Closed = 0, IsOpen = 1 };
-    int GetState() const { return m_file ? IsOpen : Closed; }
+    int GetState() const { return m_backend ? IsOpen : Closed; }
 
     /// The stored names of the engines.
     static constexpr QStringView fileEngine = u"MS Access";
@@ -86,14 +80,14 @@ public:
     QueryDescription Describe(const QString& sql);
     /// Returns the stored columns that a SELECT reads anywhere: in its result, conditions and
     /// order, through views and sub-selects. Does not run it.
-    std::vector<Database::Column> ColumnsRead(const QString& sql);
+    std::vector<StoredColumn> ColumnsRead(const QString& sql);
 
     /// Begin takes the write lock. They nest, and cover changes of tables and views too. A commit
     /// that fails leaves the transaction open.
     void Begin();
     void Commit();
     void Rollback();
-    bool InTransaction() const;
+    bool InTransaction() const { return m_depth > 0; }
 
     /// The key given by the last INSERT or new record; 0 when that table has no counter or the
     /// save failed. "SELECT @@IDENTITY" asks the same.
@@ -101,18 +95,13 @@ public:
 
     // For the recordset and the catalogue.
 
-    /// The selection of a SELECT, kept by its shape; its schema is the file's present one. Whoever
-    /// runs it does so inside one `ReadLock`.
-    std::shared_ptr<PreparedSelection> Prepare(const Jet::Tokens& tokens);
-    /// Binds the literals of the text and the fixed parameters. `firstLiteral`: how many literals
-    /// of another text, bound before, go ahead of these.
-    void Bind(Statement& statement, const Jet::Tokens& tokens, int firstLiteral = 0);
+    /// Throws when the connection is closed, or when its transaction was lost and has not been
+    /// rolled back yet.
+    Backend& GetBackend() const;
     /// Called before every write, in its transaction: rows not read yet are read while they are
     /// there. An empty name means all tables, as before changes of tables and views. `fields` are
     /// those of an update; without them the write counts as a change of the whole table.
     void BeforeWrite(const QString& table, const QStringList& fields = {});
-    /// What this connection wrote, and when. A change of the schema counts whoever made it.
-    const WriteLog& Writes() const;
     void SetIdentity(qint64 key) { m_identity = key; }
     /// Rises with every write, schema change and rollback that this connection made.
     quint64 Changes() const { return m_changes; }
@@ -122,23 +111,23 @@ public:
     void Forget(PendingRows* rows) { m_pending.removeAll(rows); }
 
     /// Ends when the connection is closed: whoever outlives it must ask before using it.
-    std::weak_ptr<const void> Session() const { return m_file; }
+    std::weak_ptr<const void> Session() const { return m_backend; }
+
+    // For work that only a database in a file allows. These throw on any other engine.
+
+    FileBackend& GetFileBackend() const;
+    // Short for the calls of the same names there.
     Database& File();
-    const Schema& CurrentSchema();
-    /// Who else has the file open, and the lock that keeps them out.
     Presence& Users();
+    const Schema& CurrentSchema();
+    std::shared_ptr<PreparedSelection> Prepare(const Jet::Tokens& tokens);
+    void Bind(Statement& statement, const Jet::Tokens& tokens, int firstLiteral = 0);
 
 private:
     friend class ReadLock;
-    struct OpenFile;
-    struct CachedStatement;
 
-    OpenFile& Opened() const;
-    std::shared_ptr<CachedStatement> Find(const Jet::Tokens& tokens);
-    QVariant FirstValue(const Jet::Tokens& tokens);
-    int Change(CachedStatement& cached, const Jet::Tokens& tokens);
-
-    std::shared_ptr<OpenFile> m_file;
+    std::shared_ptr<Backend> m_backend;
+    int m_depth = 0;  ///< of transactions
     QString m_connectionString;
     QString m_path;
     QList<PendingRows*> m_pending;

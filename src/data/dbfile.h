@@ -1,5 +1,8 @@
 #pragma once
 
+// Whoever handles database files also gets what `Connection` hands out for an open one.
+#include "data/file/filebackend.h"
+
 #include <QString>
 #include <QStringList>
 

@@ -3,6 +3,9 @@
 #include "data/connection.h"
 #include "data/declaration.h"
 #include "data/rewrite.h"
+#include "data/schema.h"
+#include "data/sqlite/database.h"
+#include "data/sqlite/statement.h"
 
 using namespace Qt::StringLiterals;
 

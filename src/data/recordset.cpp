@@ -1,5 +1,6 @@
 #include "data/recordset.h"
 
+#include "data/backend.h"
 #include "data/connection.h"
 #include "data/recordsetprivate.h"
 #include "data/rows/keysetrows.h"
@@ -45,13 +46,13 @@ void Recordset::Open(const QString& source, Connection& connection, CursorType c
 std::shared_ptr<RowStore> Recordset::Private::Load() {
     try {
         const ReadLock lock(*origin.connection);
-        QueryReader reader(*origin.connection, origin.source);
+        auto reader = origin.connection->GetBackend().NewReader(origin.source);
         if (origin.location == ClientSide)
-            return std::make_shared<ListRows>(reader.Selection().columns, reader.AllRows());
+            return std::make_shared<ListRows>(reader->Columns(), reader->AllRows());
         const bool readOnly = origin.lock == ReadOnlyLock;
         const bool fixed = origin.cursor == ForwardOnly || origin.cursor == Static ||
                            (readOnly && origin.cursor != Keyset);
-        if (!fixed && reader.Selection().keyed)
+        if (!fixed && reader->IsKeyed())
             return std::make_shared<KeysetRows>(std::move(reader), readOnly);
         return std::make_shared<SnapshotRows>(std::move(reader));
     } catch (DbError& error) {

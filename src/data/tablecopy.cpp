@@ -2,6 +2,9 @@
 
 #include "data/connection.h"
 #include "data/declaration.h"
+#include "data/schema.h"
+#include "data/sqlite/database.h"
+#include "data/sqlite/statement.h"
 #include "util/values/adotype.h"
 
 using namespace Qt::StringLiterals;

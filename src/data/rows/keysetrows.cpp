@@ -1,5 +1,7 @@
 #include "data/rows/keysetrows.h"
 
+#include "data/backend.h"
+#include "data/catalogue.h"
 #include "util/values/value.h"
 
 #include <QScopeGuard>
@@ -8,14 +10,14 @@
 
 using namespace Qt::StringLiterals;
 
-KeysetRows::KeysetRows(QueryReader reader, bool readOnly)
+KeysetRows::KeysetRows(std::unique_ptr<QueryReader> reader, bool readOnly)
     : m_reader(std::move(reader)),
       m_readOnly(readOnly),
-      m_writer(m_reader.GetConnection()),
-      m_keys(m_reader.Keys()) {}
+      m_writer(m_reader->GetConnection().GetBackend().NewWriter()),
+      m_keys(m_reader->Keys()) {}
 
 PackedRow KeysetRows::Row(quint32 row, const Neighbours& neighbours) {
-    const quint64 changes = m_reader.GetConnection().Changes();
+    const quint64 changes = m_reader->GetConnection().Changes();
     const KeptRow* kept = m_kept.object(row);
     if (kept && kept->changes == changes)
         return kept->row;
@@ -25,7 +27,7 @@ PackedRow KeysetRows::Row(quint32 row, const Neighbours& neighbours) {
     m_readAlone = changes;
 
     const std::vector<quint32> rows = alone ? std::vector{row} : neighbours();
-    const std::vector<PackedRow> read = m_reader.Rows(m_keys, rows);
+    const std::vector<PackedRow> read = m_reader->Rows(m_keys, rows);
     PackedRow wanted;
     for (size_t i = 0; i < rows.size(); ++i) {
         Keep(rows[i], read[i]);
@@ -36,20 +38,20 @@ PackedRow KeysetRows::Row(quint32 row, const Neighbours& neighbours) {
 }
 
 PackedRow KeysetRows::ReadAnew(quint32 row) {
-    const PackedRow read = m_reader.Rows(m_keys, {row}).front();
+    const PackedRow read = m_reader->Rows(m_keys, {row}).front();
     Keep(row, read);
     return read;
 }
 
 void KeysetRows::Keep(quint32 row, const PackedRow& read) {
     const qsizetype overhead = 100;
-    m_kept.insert(row, new KeptRow{read, m_reader.GetConnection().Changes()},
+    m_kept.insert(row, new KeptRow{read, m_reader->GetConnection().Changes()},
                   read.Size() + overhead);
 }
 
 QVariant KeysetRows::Value(const PackedRow& row, int column) {
-    return m_reader.IsPicture(column) ? m_reader.Picture(row, column)
-                                      : RowStore::Value(row, column);
+    return m_reader->IsPicture(column) ? m_reader->Picture(row, column)
+                                       : RowStore::Value(row, column);
 }
 
 QString KeysetRows::Bookmark(quint32 row) {
@@ -91,15 +93,18 @@ std::function<bool(quint32)> KeysetRows::Test(const Condition& condition) {
                 return m_keys[row][place] == key;
             };
     }
-    const auto found = std::make_shared<const KeyIndex>(m_reader.Matching(condition));
+    std::optional<RowKeys> matching = m_reader->Matching(condition);
+    if (!matching)
+        return RowStore::Test(condition);
+    const auto found = std::make_shared<const KeyIndex>(std::move(*matching));
     return [this, found](quint32 row) { return found->Find(m_keys[row]) != KeyIndex::missing; };
 }
 
 std::optional<int> KeysetRows::KeyPlace(int column) const {
     const Jet::ResultColumn& field = Columns()[column];
     int place = 0;
-    for (int i = 0; i < int(m_reader.Selection().sources.size()); ++i) {
-        const Jet::SourceTable& source = m_reader.Selection().sources[i];
+    for (int i = 0; i < int(m_reader->Sources().size()); ++i) {
+        const Jet::SourceTable& source = m_reader->Sources()[i];
         if (source.determined)
             continue;
         if (field.source == i && field.field == source.key)
@@ -110,7 +115,10 @@ std::optional<int> KeysetRows::KeyPlace(int column) const {
 }
 
 void KeysetRows::Sort(std::vector<quint32>& rows, const std::vector<SortKey>& keys) {
-    const KeyIndex order(m_reader.Sorted(keys));
+    std::optional<RowKeys> inOrder = m_reader->Sorted(keys);
+    if (!inOrder)
+        return RowStore::Sort(rows, keys);
+    const KeyIndex order(std::move(*inOrder));
     std::vector<quint32> sorted(order.Size(), KeyIndex::missing);
     // Rows that meet the query's conditions no more stay members and come last.
     for (const quint32 row : rows) {
@@ -129,7 +137,7 @@ bool KeysetRows::IsWritable(int column, const PackedRow& row) const {
     if (!IsUpdatable() || field.source < 0)
         return false;
     return row.IsGone() ? field.source == 0
-                        : !field.counter && m_reader.SourceKey(row, field.source);
+                        : !field.counter && m_reader->SourceKey(row, field.source);
 }
 
 QVariant KeysetRows::ToField(int column, const QVariant& value) const {
@@ -148,40 +156,40 @@ void KeysetRows::Save(quint32 row, const PackedRow& read, const RowChanges& chan
     for (const auto& [column, value] : changes)
         bySource[Columns()[column].source].emplace_back(Columns()[column].field, value);
 
-    Transaction transaction(m_reader.GetConnection());
+    Transaction transaction(m_reader->GetConnection());
     hooks.before();
     for (const auto& [source, values] : bySource) {
-        const Jet::SourceTable& table = m_reader.Selection().sources[source];
-        m_writer.Update(table.name, table.key, m_reader.SourceKey(read, source).value(), values);
+        const Jet::SourceTable& table = m_reader->Sources()[source];
+        m_writer->Update(table.name, table.key, m_reader->SourceKey(read, source).value(), values);
     }
-    const PackedRow saved = m_reader.Rows(m_keys, {row}).front();
+    const PackedRow saved = m_reader->Rows(m_keys, {row}).front();
     hooks.after(saved);
     transaction.Commit();
     Keep(row, saved);
 }
 
 quint32 KeysetRows::Add(const RowChanges& changes, const SaveHooks& hooks) {
-    const Jet::SourceTable& table = m_reader.Selection().sources.front();
+    const Jet::SourceTable& table = m_reader->Sources().front();
     if (table.determined)
         throw DbError::ReadOnly();
     RowWriter::Values values;
     for (const auto& [column, value] : changes)
         values.emplace_back(Columns()[column].field, value);
 
-    Connection& connection = m_reader.GetConnection();
+    Connection& connection = m_reader->GetConnection();
     qint64 identity = 0;
     const auto tellKey = qScopeGuard([&] { connection.SetIdentity(identity); });
     Transaction transaction(connection);
     hooks.before();
     std::vector<qint64> keys(m_keys.Width(), RowKeys::none);
-    keys.front() = m_writer.Insert(table.name, values);
-    const auto& columns = connection.CurrentSchema().FindTable(table.name)->columns;
+    keys.front() = m_writer->Insert(table.name, values);
+    const auto& columns = Catalogue(connection).FindTable(table.name)->columns;
     const qint64 given = std::ranges::any_of(columns, &SchemaColumn::counter) ? keys.front() : 0;
     connection.SetIdentity(given);
 
     RowKeys added(m_keys.Width());
     added.Append(keys);
-    const PackedRow saved = m_reader.Rows(added, {0}).front();
+    const PackedRow saved = m_reader->Rows(added, {0}).front();
     hooks.after(saved);
     transaction.Commit();
     identity = given;
@@ -191,15 +199,15 @@ quint32 KeysetRows::Add(const RowChanges& changes, const SaveHooks& hooks) {
 }
 
 void KeysetRows::Delete(quint32 row) {
-    const PackedRow read = m_reader.Rows(m_keys, {row}).front();
+    const PackedRow read = m_reader->Rows(m_keys, {row}).front();
     // Gone already, and that was wished for.
     if (!read.IsGone()) {
-        const Jet::SourceTable& table = m_reader.Selection().sources.front();
-        const std::optional<qint64> key = m_reader.SourceKey(read, 0);
+        const Jet::SourceTable& table = m_reader->Sources().front();
+        const std::optional<qint64> key = m_reader->SourceKey(read, 0);
         if (!key)
             throw DbError::ReadOnly();
-        Transaction transaction(m_reader.GetConnection());
-        m_writer.Delete(table.name, table.key, *key);
+        Transaction transaction(m_reader->GetConnection());
+        m_writer->Delete(table.name, table.key, *key);
         transaction.Commit();
     }
     m_kept.remove(row);

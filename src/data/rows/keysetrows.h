@@ -11,11 +11,11 @@
 /// what they hold follows the file.
 class KeysetRows : public RowStore {
 public:
-    KeysetRows(QueryReader reader, bool readOnly);
+    KeysetRows(std::unique_ptr<QueryReader> reader, bool readOnly);
 
-    const RowColumns& Columns() const override { return m_reader.Selection().columns; }
-    bool IsAlive() const override { return m_reader.IsAlive(); }
-    bool IsUpToDate() const override { return m_reader.IsUnchanged(m_reader.Selection().keys); }
+    const RowColumns& Columns() const override { return m_reader->Columns(); }
+    bool IsAlive() const override { return m_reader->IsAlive(); }
+    bool IsUpToDate() const override { return m_reader->AreKeysUnchanged(); }
     quint32 Size() override { return m_keys.Size(); }
     PackedRow Row(quint32 row, const Neighbours& neighbours) override;
     PackedRow ReadAnew(quint32 row) override;
@@ -26,7 +26,7 @@ public:
     std::function<bool(quint32)> Test(const Condition& condition) override;
     void Sort(std::vector<quint32>& rows, const std::vector<SortKey>& keys) override;
 
-    bool IsUpdatable() const override { return !m_readOnly && m_reader.Selection().updatable; }
+    bool IsUpdatable() const override { return !m_readOnly && m_reader->IsUpdatable(); }
     bool IsWritable(int column, const PackedRow& row) const override;
     QVariant ToField(int column, const QVariant& value) const override;
     void Save(quint32 row, const PackedRow& read, const RowChanges& changes,
@@ -44,9 +44,9 @@ private:
     std::optional<int> KeyPlace(int column) const;
     void Keep(quint32 row, const PackedRow& read);
 
-    QueryReader m_reader;
+    std::unique_ptr<QueryReader> m_reader;
     bool m_readOnly;
-    RowWriter m_writer;
+    std::unique_ptr<RowWriter> m_writer;
     RowKeys m_keys;
     QCache<quint32, KeptRow> m_kept{8'000'000};  ///< so many bytes
     quint64 m_readAlone = 0;                     ///< `Connection::Changes` at the last reading

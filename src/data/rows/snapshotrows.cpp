@@ -4,32 +4,31 @@
 
 #include <numeric>
 
-SnapshotRows::SnapshotRows(QueryReader reader) : m_reader(std::move(reader)) {
-    const Jet::Selection& selection = m_reader.Selection();
-    for (int i = 0; selection.keyed && i < int(selection.columns.size()); ++i)
-        m_byKeys = m_byKeys || m_reader.IsPicture(i);
+SnapshotRows::SnapshotRows(std::unique_ptr<QueryReader> reader) : m_reader(std::move(reader)) {
+    for (int i = 0; m_reader->IsKeyed() && i < int(m_reader->Columns().size()); ++i)
+        m_byKeys = m_byKeys || m_reader->IsPicture(i);
     // Most lists are small. Read at once, they spare a second lock of the file.
     std::optional<std::vector<PackedRow>> few;
     if (!m_byKeys)
-        few = m_reader.FewRows();
+        few = m_reader->FewRows();
     m_isLoaded = few.has_value();
     if (m_isLoaded)
         m_rows = std::move(*few);
     else
-        m_reader.GetConnection().Watch(this);
+        m_reader->GetConnection().Watch(this);
 }
 
 SnapshotRows::~SnapshotRows() {
-    if (!m_isLoaded && m_reader.IsAlive())
-        m_reader.GetConnection().Forget(this);
+    if (!m_isLoaded && m_reader->IsAlive())
+        m_reader->GetConnection().Forget(this);
 }
 
 bool SnapshotRows::IsUpToDate() const {
-    return !m_failure && m_reader.IsAlive() && m_reader.IsUnchanged(m_reader.Selection().rows);
+    return !m_failure && m_reader->IsAlive() && m_reader->AreRowsUnchanged();
 }
 
 bool SnapshotRows::ComeFrom(const QString& table) const {
-    return m_reader.Selection().reads.contains(table);
+    return m_reader->Reads(table);
 }
 
 void SnapshotRows::LoadNow() {
@@ -45,26 +44,26 @@ const std::vector<PackedRow>& SnapshotRows::Loaded() {
         throw *m_failure;
     if (!m_isLoaded) {
         Load();
-        m_reader.GetConnection().Forget(this);
+        m_reader->GetConnection().Forget(this);
     }
     return m_rows;
 }
 
 void SnapshotRows::Load() {
     if (m_byKeys) {
-        const ReadLock lock(m_reader.GetConnection());
-        const RowKeys keys = m_reader.Keys();
+        const ReadLock lock(m_reader->GetConnection());
+        const RowKeys keys = m_reader->Keys();
         std::vector<quint32> all(keys.Size());
         std::iota(all.begin(), all.end(), 0);
-        m_rows = m_reader.Rows(keys, all);
+        m_rows = m_reader->Rows(keys, all);
     } else {
-        m_rows = m_reader.AllRows();
+        m_rows = m_reader->AllRows();
     }
     m_isLoaded = true;
 }
 
 QVariant SnapshotRows::Value(const PackedRow& row, int column) {
-    if (!m_byKeys || !m_reader.IsPicture(column))
+    if (!m_byKeys || !m_reader->IsPicture(column))
         return RowStore::Value(row, column);
-    return m_reader.IsAlive() ? m_reader.Picture(row, column) : Values::Null();
+    return m_reader->IsAlive() ? m_reader->Picture(row, column) : Values::Null();
 }

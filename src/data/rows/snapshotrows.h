@@ -9,11 +9,11 @@
 /// connection changed one of their tables. They can't be changed themselves.
 class SnapshotRows : public RowStore, private PendingRows {
 public:
-    explicit SnapshotRows(QueryReader reader);
+    explicit SnapshotRows(std::unique_ptr<QueryReader> reader);
     ~SnapshotRows() override;
 
-    const RowColumns& Columns() const override { return m_reader.Selection().columns; }
-    bool IsAlive() const override { return m_isLoaded || m_reader.IsAlive(); }
+    const RowColumns& Columns() const override { return m_reader->Columns(); }
+    bool IsAlive() const override { return m_isLoaded || m_reader->IsAlive(); }
     bool IsUpToDate() const override;
     quint32 Size() override { return quint32(Loaded().size()); }
     PackedRow Row(quint32 row, const Neighbours&) override { return Loaded()[row]; }
@@ -25,7 +25,7 @@ private:
     const std::vector<PackedRow>& Loaded();
     void Load();
 
-    QueryReader m_reader;
+    std::unique_ptr<QueryReader> m_reader;
     /// Rows with pictures are read by their keys, so that the pictures can be found later.
     bool m_byKeys = false;
     bool m_isLoaded = false;

@@ -163,18 +163,18 @@ void Database::Run(const QByteArray& sql) {
         throw Error(code);
 }
 
-std::vector<Database::Column> Database::ColumnsRead(const QByteArray& sql) {
+std::vector<StoredColumn> Database::ColumnsRead(const QByteArray& sql) {
     // SQLite asks the authorizer about every column that it meets while it prepares a statement.
     const auto collect = [](void* list, int action, const char* table, const char* name,
                             const char*, const char*) {
-        auto& columns = *static_cast<std::vector<Column>*>(list);
-        const Column column{QString::fromUtf8(table), QString::fromUtf8(name)};
+        auto& columns = *static_cast<std::vector<StoredColumn>*>(list);
+        const StoredColumn column{QString::fromUtf8(table), QString::fromUtf8(name)};
         if (action == SQLITE_READ && !column.name.isEmpty() &&
             std::ranges::find(columns, column) == columns.end())
             columns.push_back(column);
         return SQLITE_OK;
     };
-    std::vector<Column> columns;
+    std::vector<StoredColumn> columns;
     sqlite3_set_authorizer(Handle(), collect, &columns);
     const auto remove = qScopeGuard([this] { sqlite3_set_authorizer(Handle(), nullptr, nullptr); });
     const Statement prepared(*this, sql);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "data/dberror.h"
+#include "data/storedcolumn.h"
 
 #include <QByteArray>
 #include <QDeadlineTimer>
@@ -17,12 +18,6 @@ struct sqlite3;
 class Database {
 public:
     enum class Access { ReadWrite, ReadOnly, Create };
-    struct Column {
-        QString table;
-        QString name;
-
-        bool operator==(const Column&) const = default;
-    };
 
     /// Opens the file; the caller has looked at its kind before. `Create` expects no file there.
     explicit Database(const QString& path, Access access = Access::ReadWrite);
@@ -33,7 +28,7 @@ public:
     /// Runs statements of SQLite's own that give no rows.
     void Run(const QByteArray& sql);
     /// Returns the stored columns that a statement of SQLite's own reads. Does not run it.
-    std::vector<Column> ColumnsRead(const QByteArray& sql);
+    std::vector<StoredColumn> ColumnsRead(const QByteArray& sql);
 
     /// The last failure as an error that callers can steer by: `code` is SQLite's result code.
     DbError Error(int code);

@@ -16,7 +16,7 @@ namespace {
 using Columns = std::vector<Jet::ResultColumn>;
 
 /// The history keeps values of every field, and its older rows may hold passwords.
-bool HoldsHistoryValues(const Database::Column& column) {
+bool HoldsHistoryValues(const StoredColumn& column) {
     return Values::SameText(column.table, u"tblUpdatesHistory") &&
            (Values::SameText(column.name, u"OldValue") ||
             Values::SameText(column.name, u"NewValue"));
@@ -27,7 +27,7 @@ void RequireRightToRead(const QString& sql) {
         return;
     if (!MayTypeQueries())
         throw DbError(DbError::Kind::Denied, u"у Вас нет права выполнять свои запросы."_s, sql);
-    for (const Database::Column& column : CDb::Instance().Con().ColumnsRead(sql)) {
+    for (const StoredColumn& column : CDb::Instance().Con().ColumnsRead(sql)) {
         if (IsFieldHidden(column.table, column.name) || HoldsHistoryValues(column))
             throw DbError(
                 DbError::Kind::Denied,

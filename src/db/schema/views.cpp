@@ -176,7 +176,7 @@ std::optional<ViewDefault> GetQueryDefaultValue(const QString& view) {
 void ReplaceView(const QString& view, const QString& sql) {
     Connection& connection = CDb::Instance().Con();
     Transaction transaction(connection);
-    if (connection.CurrentSchema().FindView(view))
+    if (Catalogue(connection).FindView(view))
         connection.Execute(u"DROP VIEW "_s + QuoteName(view));
     connection.Execute(u"CREATE VIEW %1 AS %2"_s.arg(QuoteName(view), sql));
     transaction.Commit();

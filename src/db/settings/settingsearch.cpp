@@ -20,10 +20,10 @@ namespace {
 std::optional<QString> StoredTable(Connection& connection, const QString& name) {
     return Quietly(std::optional<QString>(), [&] {
         const ReadLock lock(connection);
-        const Schema& schema = connection.CurrentSchema();
-        if (const SchemaView* view = schema.FindView(name))
+        const Catalogue catalogue(connection);
+        if (const SchemaView* view = catalogue.FindView(name))
             return std::optional(view->name);
-        const SchemaTable* table = schema.FindTable(name);
+        const SchemaTable* table = catalogue.FindTable(name);
         return std::optional(table ? table->name : QString());
     });
 }

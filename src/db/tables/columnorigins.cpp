@@ -182,7 +182,7 @@ std::vector<ColumnOrigin> GetColumnOrigins(const QString& table) {
     const ReadLock lock(connection);
     // A view that refers to itself has no columns, so the recursion ends here.
     const std::vector<Jet::ResultColumn> described = ColumnsOf(table);
-    const SchemaView* view = connection.CurrentSchema().FindView(table);
+    const SchemaView* view = Catalogue(connection).FindView(table);
     if (!view || described.empty())
         return Completed({}, described);
     Columns columns = Completed(Trace(*view->query, GetBaseTable(view->name)), described);

@@ -40,10 +40,10 @@ QString PairName(const QString& name) {
 bool TableExists(const QString& name, Connection& connection) {
     return Quietly(false, [&] {
         const ReadLock lock(connection);
-        const Schema& schema = connection.CurrentSchema();
-        if (const SchemaView* view = schema.FindView(name))
+        const Catalogue catalogue(connection);
+        if (const SchemaView* view = catalogue.FindView(name))
             return view->name == name;
-        const SchemaTable* table = schema.FindTable(name);
+        const SchemaTable* table = catalogue.FindTable(name);
         return table && table->name == name;
     });
 }

@@ -54,8 +54,8 @@ DesignFindings ReviewName(const TableDesign& table) {
         return Refusal(Input::Name,
                        u"Внутреннее имя таблицы может содержать только латинские "
                        u"буквы и цифры. Измените внутреннее имя!"_s);
-    const Schema& schema = CDb::Instance().Con().CurrentSchema();
-    if (schema.FindTable(name) || schema.FindView(name))
+    const Catalogue& catalogue = CDb::Instance().Cat();
+    if (catalogue.FindTable(name) || catalogue.FindView(name))
         return Refusal(Input::Name,
                        u"Таблица или представление с именем %1 уже существует. "
                        u"Измените внутреннее имя!"_s.arg(name));

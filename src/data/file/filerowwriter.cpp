@@ -1,12 +1,13 @@
-#include "data/rows/rowwriter.h"
+#include "data/file/filerowwriter.h"
 
 #include "data/connection.h"
+#include "data/sqlite/database.h"
 
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
 
-qint64 RowWriter::Insert(const QString& table, const Values& values) {
+qint64 FileRowWriter::Insert(const QString& table, const Values& values) {
     QStringList names, places;
     for (const auto& [name, value] : values) {
         names += u'[' + name + u']';
@@ -20,8 +21,8 @@ qint64 RowWriter::Insert(const QString& table, const Values& values) {
     return sqlite3_last_insert_rowid(m_connection.File().Handle());
 }
 
-void RowWriter::Update(const QString& table, const QString& keyField, qint64 key,
-                       const Values& values) {
+void FileRowWriter::Update(const QString& table, const QString& keyField, qint64 key,
+                           const Values& values) {
     QStringList names, assignments;
     for (const auto& [name, value] : values) {
         names += name;
@@ -33,12 +34,12 @@ void RowWriter::Update(const QString& table, const QString& keyField, qint64 key
         throw DbError::RowGone();
 }
 
-void RowWriter::Delete(const QString& table, const QString& keyField, qint64 key) {
+void FileRowWriter::Delete(const QString& table, const QString& keyField, qint64 key) {
     m_connection.BeforeWrite(table);
     Run(u"DELETE FROM [%1] WHERE [%2] = ?"_s.arg(table, keyField), {}, key);
 }
 
-int RowWriter::Run(const QString& sql, const Values& values, qint64 key) {
+int FileRowWriter::Run(const QString& sql, const Values& values, qint64 key) {
     Statement& statement = m_statements[sql];
     if (!statement)
         statement = Statement(m_connection.File(), sql.toUtf8());

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "data/rows/rowwriter.h"
+#include "data/sqlite/statement.h"
+
+#include <map>
+
+class Connection;
+
+/// Writes rows into a database in a file, and keeps its statements for the next rows.
+class FileRowWriter final : public RowWriter {
+public:
+    explicit FileRowWriter(Connection& connection) : m_connection(connection) {}
+
+    qint64 Insert(const QString& table, const Values& values) override;
+    void Update(const QString& table, const QString& keyField, qint64 key,
+                const Values& values) override;
+    void Delete(const QString& table, const QString& keyField, qint64 key) override;
+
+private:
+    /// Runs a statement whose first parameters are the values, followed by the key, and tells how
+    /// many rows it changed.
+    int Run(const QString& sql, const Values& values, qint64 key = 0);
+
+    Connection& m_connection;
+    std::map<QString, Statement> m_statements;
+};
