@@ -1,7 +1,7 @@
 #include "reports/writers/htmltext.h"
 
 #include "formats/encoding.h"
-#include "util/files/filereplacement.h"
+#include "formats/package/package.h"
 
 #include <QHash>
 #include <QRegularExpression>
@@ -65,7 +65,5 @@ QByteArray EncodeHtml(const QString& page) {
 }
 
 void SaveHtml(const QString& page, const QString& path) {
-    FileReplacement file(path);
-    file.Write(EncodeHtml(page));
-    file.Commit();
+    WriteDocumentFile(path, EncodeHtml(page));
 }

@@ -78,6 +78,11 @@ TEST_F(ReportRun, APageListsOnlyTheFiltersThatWereApplied) {
     ExpectInPage({u"<td>&nbsp;2&nbsp;</td>"_s, u"Всего записей: 1"_s});
 }
 
+TEST_F(ReportRun, OtherAccountsCannotReadThePage) {
+    ASSERT_TRUE(RunReport(report));
+    EXPECT_FALSE(QFile::permissions(shell.opened.value(0)) & (QFile::ReadGroup | QFile::ReadOther));
+}
+
 TEST_F(ReportRun, RecordsBringNoMarkupOrPlaceholdersIntoAPage) {
     db.Con().Execute(u"UPDATE tblVisits SET Notes = '<b> & \"x\"\x01 ≥😀 [Name]' WHERE ID = 1"_s);
     report.title = u"<i>%2"_s;
