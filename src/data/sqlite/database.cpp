@@ -19,7 +19,9 @@ namespace {
 
 // In milliseconds.
 constexpr int busyTimeout = 5000;
-constexpr int pauseBetweenWaits = 1000;
+// After a wait in vain, locks fail at once for this long, so that one save waits only once. It must
+// outlast the hashing of a password on a busy machine.
+constexpr int pauseBetweenWaits = 3000;
 constexpr int longestSleep = 50;
 
 // Rollback journal: the file may lie on a network share and is copied as one file. EXTRA also
