@@ -35,6 +35,11 @@ QString FindDocumentTemplate(const QString& name) {
     return path;
 }
 
+QString FullDocumentPath(const QString& typed) {
+    const QString path = FromStoredPath(typed.trimmed());
+    return IsAbsolutePath(path) ? path : CombinePath(GetDocumentsFolder(), path);
+}
+
 bool PrepareDocumentFolder(const QString& file) {
     const QString folder = QFileInfo(file).absolutePath();
     if (QFileInfo(folder).isDir() || QDir().mkdir(folder))

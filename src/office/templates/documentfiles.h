@@ -14,6 +14,9 @@ QString LocateDocumentTemplate(const QString& name);
 /// The same, but tells the user when there is none.
 QString FindDocumentTemplate(const QString& name);
 
+/// Returns the path of an output as the user typed it; a relative one lies in the documents folder.
+QString FullDocumentPath(const QString& typed);
+
 /// Makes the file's folder when only that is missing. Otherwise tells the user and returns false.
 [[nodiscard]] bool PrepareDocumentFolder(const QString& file);
 

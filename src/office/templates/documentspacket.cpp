@@ -3,6 +3,7 @@
 #include "db/cdb.h"
 #include "db/queries/filenameformula.h"
 #include "db/upkeep/folders.h"
+#include "office/templates/documentfiles.h"
 #include "office/templates/filenamefield.h"
 #include "office/templates/templatechoices.h"
 #include "util/files/paths.h"
@@ -21,14 +22,9 @@ QString SettingOf(const QString& table) {
     return u"%1.%2.Documents"_s.arg(CDb::Instance().UserID()).arg(table);
 }
 
-QString FullPath(const QString& file) {
-    const QString path = FromStoredPath(file.trimmed());
-    return IsAbsolutePath(path) ? path : CombinePath(GetDocumentsFolder(), path);
-}
-
 /// Returns the file to link: the one that was written, or an empty text after a failure.
 QString MakeOne(const PacketDocument& document, const SourceRecord& record) {
-    const QString file = FullPath(document.file);
+    const QString file = FullDocumentPath(document.file);
     const std::optional<DocumentKind> kind = KindOfTemplate(document.templateName);
     if (!kind) {
         TellUnknownKind(document.templateName);
@@ -104,7 +100,7 @@ std::optional<DocumentsPacket::NameProblem> DocumentsPacket::NameFiles(const Sou
         const FormulaResult path =
             BuildPathByFormula(document.fileFormula, record, ExtensionOf(document.templateName));
         if (!path.value.isEmpty())
-            document.file = FullPath(path.value);
+            document.file = FullDocumentPath(path.value);
         else if (document.turnOn && !problem)
             problem = {i, u"ОШИБКА ГЕНЕРАЦИИ ИМЕНИ ФАЙЛА: "_s +
                               (path.error.isEmpty() ? u"формула дает пустое имя"_s : path.error)};

@@ -198,9 +198,8 @@ void frmExportByTemplate::ShowChoices(const RowSource& rows) {
 TemplateChoices frmExportByTemplate::Chosen() const {
     TemplateChoices chosen = m_choices;
     chosen.templateName = txtTemplate->text().trimmed();
-    chosen.output = FromStoredPath(txtFileOrFolder->text().trimmed());
-    if (!chosen.output.isEmpty() && !IsAbsolutePath(chosen.output))
-        chosen.output = CombinePath(GetDocumentsFolder(), chosen.output);
+    const QString typed = txtFileOrFolder->text().trimmed();
+    chosen.output = typed.isEmpty() ? typed : FullDocumentPath(typed);
     chosen.openAfter = chkOpenAfter->isChecked();
     chosen.subTableHeaders = chkSubtablesFieldsHeaders->isChecked();
     chosen.subTableFooters = chkSubtablesFieldsFooters->isChecked();

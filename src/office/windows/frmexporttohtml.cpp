@@ -190,9 +190,8 @@ TemplateChoices frmExportToHtml::Chosen() const {
     TemplateChoices chosen = m_choices;
     chosen.useTemplate = chkUseTemplate->isChecked();
     chosen.templateName = txtTemplate->text().trimmed();
-    chosen.output = FromStoredPath(txtFile->text().trimmed());
-    if (!chosen.output.isEmpty() && !IsAbsolutePath(chosen.output))
-        chosen.output = CombinePath(GetDocumentsFolder(), chosen.output);
+    const QString typed = txtFile->text().trimmed();
+    chosen.output = typed.isEmpty() ? typed : FullDocumentPath(typed);
     chosen.openAfter = chkOpenAfter->isChecked();
     chosen.subTableHeaders = chkSubtablesFieldsHeaders->isChecked();
     chosen.subTableFooters = chkSubtablesFieldsFooters->isChecked();
