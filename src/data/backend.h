@@ -25,6 +25,7 @@ public:
     Q_DISABLE_COPY_MOVE(Backend)
 
     virtual int Execute(const QString& sql) = 0;
+    virtual void ExecuteAsWritten(const QString& sql) = 0;
     virtual QVariant QueryValue(const QString& sql) = 0;
     virtual QueryDescription Describe(const QString& sql) = 0;
     virtual std::vector<StoredColumn> ColumnsRead(const QString& sql) = 0;

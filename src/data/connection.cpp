@@ -45,17 +45,23 @@ Connection::~Connection() {
     Close();
 }
 
-void Connection::Open(const QString& connectionString, QStringView engine) {
+void Connection::Open(const QString& connectionString) {
     Close();
-    if (engine == serverEngine)
-        throw DbError(DbError::Kind::Other, u"Работа с SQL Server пока не поддерживается."_s);
-
     const bool isPath = !connectionString.contains(u'=') || connectionString.startsWith(u'/');
     const QString path = isPath ? connectionString : ValueOf(connectionString, u"Data Source"_s);
     DbFile::RequireOurs(path);
     m_backend = std::make_shared<FileBackend>(*this, path);
     m_connectionString = connectionString;
     m_path = path;
+}
+
+void Connection::OpenServer(const QString&, const QString&, const ServerTexts&) {
+    Close();
+    throw DbError(DbError::Kind::Other, u"Работа с SQL Server пока не поддерживается."_s);
+}
+
+bool Connection::IsOnServer() const {
+    return m_backend && !m_backend->AsFile();
 }
 
 void Connection::Close() {
@@ -84,6 +90,10 @@ Backend& Connection::GetBackend() const {
 
 int Connection::Execute(const QString& sql) {
     return WithSql(sql, [&] { return GetBackend().Execute(sql); });
+}
+
+void Connection::ExecuteAsWritten(const QString& sql) {
+    WithSql(sql, [&] { GetBackend().ExecuteAsWritten(sql); });
 }
 
 QVariant Connection::QueryValue(const QString& sql) {

@@ -20,6 +20,7 @@ class Presence;
 class Schema;
 class Statement;
 struct PreparedSelection;
+struct ServerTexts;
 
 /// What a SELECT will give, told without running it.
 struct QueryDescription {
@@ -60,13 +61,20 @@ public:
     static constexpr QStringView fileEngine = u"MS Access";
     static constexpr QStringView serverEngine = u"MS SQL";
 
-    /// Of the connection string `Data Source`, `Server`, `Initial Catalog` and `User ID` count; a
-    /// text without "=", or one that starts with "/", is the path itself. A missing file fails to
-    /// open, none is created.
-    void Open(const QString& connectionString, QStringView engine = fileEngine);
+    /// Opens the file that `Data Source` names; a text without "=", or one that starts with "/", is
+    /// the path itself. A missing file fails to open, none is created.
+    void Open(const QString& connectionString);
+    /// Connects to a server. Only `Data Source` or `Server`, `Initial Catalog`, `User ID` and
+    /// `Encrypt` are read from the string, which itself never reaches the driver. `texts` must
+    /// outlive the connection.
+    void OpenServer(const QString& connectionString, const QString& password,
+                    const ServerTexts& texts);
     void Close();
+    /// Returns false also while nothing is open.
+    bool IsOnServer() const;
     /// Empty while nothing is open. With another path put into it, it opens the other file.
     QString ConnectionString() const { return m_connectionString; }
+    /// Returns the file's path, or on a server the database's name.
     QString Path() const { return m_path; }
     /// Properties by their names: "Data Source", "Data Source Name", "User ID". Empty: unknown.
     QString Property(const QString& name) const;
@@ -74,6 +82,9 @@ public:
     /// Runs exactly one statement and tells how many rows it changed. The rows of a SELECT are
     /// dropped.
     int Execute(const QString& sql);
+    /// Sends a text in the server's own dialect untranslated, and waits for all its results. Throws
+    /// on a file.
+    void ExecuteAsWritten(const QString& sql);
     /// The first value of the first row, Empty when there is none.
     QVariant QueryValue(const QString& sql);
     /// Prepares one SELECT and runs nothing; anything else is refused.

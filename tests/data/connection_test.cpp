@@ -284,5 +284,4 @@ TEST_F(ConnectionTest, OpensByTheKeysThatCount) {
     EXPECT_EQ(connection.GetState(), Connection::Closed);
     EXPECT_EQ(connection.ConnectionString(), QString());
     EXPECT_TRUE(Failure([&] { connection.Execute(u"DELETE FROM t"_s); }));
-    EXPECT_TRUE(Failure([&] { connection.Open(path, Connection::serverEngine); }));
 }

@@ -144,6 +144,10 @@ int FileBackend::Execute(const QString& sql) {
     return std::visit(run, cached->syntax);
 }
 
+void FileBackend::ExecuteAsWritten(const QString&) {
+    throw DbError(DbError::Kind::Other, u"Это действие возможно только на SQL Server."_s);
+}
+
 int FileBackend::Change(CachedStatement& cached, const Jet::Tokens& tokens) {
     qint64 key = 0;
     const auto tellKey = qScopeGuard([&] {

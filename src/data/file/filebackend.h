@@ -28,6 +28,7 @@ public:
     FileBackend(Connection& connection, const QString& path);
 
     int Execute(const QString& sql) override;
+    void ExecuteAsWritten(const QString& sql) override;
     QVariant QueryValue(const QString& sql) override;
     QueryDescription Describe(const QString& sql) override;
     std::vector<StoredColumn> ColumnsRead(const QString& sql) override;
