@@ -12,6 +12,9 @@
 
 namespace {
 
+/// A walk through all rows reads so many at once, where they are not in memory.
+constexpr quint32 pageRows = 500;
+
 /// The values that rows are sorted by, made comparable once: folding texts at each comparison
 /// would take most of the time.
 class SortColumn {
@@ -58,15 +61,24 @@ std::optional<quint32> RowStore::Find(const QString& bookmark) {
 }
 
 std::function<bool(quint32)> RowStore::Test(const Condition& condition) {
-    return [this, &condition](quint32 row) { return condition.Holds(Row(row)); };
+    return [this, &condition](quint32 row) {
+        return condition.Holds(Row(row, [this, row] {
+            const quint32 first = row - row % pageRows;
+            std::vector<quint32> page(std::min(pageRows, Size() - first));
+            std::iota(page.begin(), page.end(), first);
+            return page;
+        }));
+    };
 }
 
 void RowStore::Sort(std::vector<quint32>& rows, const std::vector<SortKey>& keys) {
     std::vector<SortColumn> columns;
     for (const SortKey& key : keys)
         columns.emplace_back(key.descending, Ado::IsText(Columns()[key.column].type));
-    for (const quint32 row : rows) {
-        const PackedRow packed = Row(row);
+    for (auto row = rows.begin(); row != rows.end(); ++row) {
+        const PackedRow packed = Row(*row, [&] {
+            return std::vector(row, row + std::min<ptrdiff_t>(pageRows, rows.end() - row));
+        });
         for (size_t i = 0; i < keys.size(); ++i)
             columns[i].Add(packed, keys[i].column);
     }

@@ -5,8 +5,8 @@
 #include <numeric>
 
 SnapshotRows::SnapshotRows(std::unique_ptr<QueryReader> reader) : m_reader(std::move(reader)) {
-    for (int i = 0; m_reader->IsKeyed() && i < int(m_reader->Columns().size()); ++i)
-        m_byKeys = m_byKeys || m_reader->IsPicture(i);
+    for (int i = 0; i < int(m_reader->Columns().size()); ++i)
+        m_byKeys = m_byKeys || (m_reader->IsPicture(i) && m_reader->IsKeyed());
     // Most lists are small. Read at once, they spare a second lock of the file.
     std::optional<std::vector<PackedRow>> few;
     if (!m_byKeys)
