@@ -4,6 +4,7 @@
 #include "data/dberror.h"
 #include "data/dbfile.h"
 #include "data/file/filebackend.h"
+#include "data/odbc/serverbackend.h"
 
 using namespace Qt::StringLiterals;
 
@@ -16,6 +17,19 @@ QString ValueOf(const QString& connectionString, const QString& key) {
             return part.sliced(sign + 1).trimmed().toString();
     }
     return {};
+}
+
+ServerLogin ReadLogin(const QString& connectionString, const QString& password) {
+    const auto either = [&](const QString& key, const QString& otherKey) {
+        const QString value = ValueOf(connectionString, key);
+        return value.isEmpty() ? ValueOf(connectionString, otherKey) : value;
+    };
+    const QString encrypt = ValueOf(connectionString, u"Encrypt"_s);
+    return {.server = either(u"Data Source"_s, u"Server"_s),
+            .database = either(u"Initial Catalog"_s, u"Database"_s),
+            .user = either(u"User ID"_s, u"UID"_s),
+            .password = password,
+            .requiresEncryption = encrypt.compare(u"no", Qt::CaseInsensitive) != 0};
 }
 
 /// Errors carry the text that the caller wrote.
@@ -55,9 +69,13 @@ void Connection::Open(const QString& connectionString) {
     m_path = path;
 }
 
-void Connection::OpenServer(const QString&, const QString&, const ServerTexts&) {
+void Connection::OpenServer(const QString& connectionString, const QString& password,
+                            const ServerTexts& texts) {
     Close();
-    throw DbError(DbError::Kind::Other, u"Работа с SQL Server пока не поддерживается."_s);
+    const ServerLogin login = ReadLogin(connectionString, password);
+    m_backend = std::make_shared<ServerBackend>(*this, login, texts);
+    m_connectionString = connectionString;
+    m_path = login.database;
 }
 
 bool Connection::IsOnServer() const {

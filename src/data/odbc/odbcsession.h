@@ -1,0 +1,63 @@
+#pragma once
+
+#include <QString>
+#include <QVariant>
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+class RowKeys;
+
+/// A failed call, as the driver reports it.
+struct OdbcFailure {
+    struct Record {
+        QString state;   ///< The SQLSTATE.
+        int number = 0;  ///< The server's or the driver's own number.
+        QString text;
+    };
+    std::vector<Record> records;
+    bool isConnectionLost = false;
+};
+
+struct OdbcColumn {
+    QString name;
+    int sqlType = 0;  ///< One of ODBC's `SQL_…` type codes.
+    int size = 0;
+};
+
+using OdbcRow = std::vector<QVariant>;
+
+struct OdbcResult {
+    /// Columns and rows are those of the last result set.
+    std::vector<OdbcColumn> columns;
+    std::vector<OdbcRow> rows;
+    /// The rows that the last INSERT, UPDATE or DELETE changed.
+    int changed = 0;
+
+    /// Returns Empty when there is no row.
+    QVariant FirstValue() const { return rows.empty() ? QVariant() : rows.front().front(); }
+};
+
+/// One connection through the ODBC driver manager. Every call reads all its results and leaves no
+/// statement open. Failures are thrown as `OdbcFailure`.
+class OdbcSession {
+public:
+    explicit OdbcSession(const QString& driverString);
+    ~OdbcSession();
+    Q_DISABLE_COPY_MOVE(OdbcSession)
+
+    /// Takes a row, and returns whether it wants more.
+    using RowSink = std::function<bool(OdbcRow&)>;
+
+    /// Binds `values`, none of which may be Null, to the "?" of the text. With a `sink`, the rows go
+    /// there instead of into the result.
+    OdbcResult Run(const QString& sql, const QVariantList& values = {}, const RowSink& sink = {});
+    /// Returns one column of whole numbers, counted from 0, and Null as `RowKeys::none`. The rows
+    /// are fetched in blocks.
+    RowKeys ReadKeys(const QString& sql, int column);
+
+private:
+    struct Handles;
+    std::unique_ptr<Handles> m_handles;
+};

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "data/backend.h"
+#include "data/odbc/servercatalogue.h"
+#include "data/odbc/serverlink.h"
+#include "data/odbc/serverselection.h"
+
+#include <QCache>
+
+/// A database on a server. Every Jet text is translated here, and sent through ODBC.
+class ServerBackend : public Backend {
+public:
+    ServerBackend(Connection& connection, ServerLogin login, const ServerTexts& texts);
+
+    int Execute(const QString& sql) override;
+    void ExecuteAsWritten(const QString& sql) override;
+    QVariant QueryValue(const QString& sql) override;
+    QueryDescription Describe(const QString& sql) override;
+    /// Returns all columns of the database for a query that can't be looked into.
+    std::vector<StoredColumn> ColumnsRead(const QString& sql) override;
+
+    void Begin(Level) override { m_link.Begin(); }
+    void Commit(Level) override { m_link.Commit(); }
+    void Rollback(Level) override { m_link.Rollback(); }
+    bool LostTransaction() const override { return m_link.LostTransaction(); }
+
+    /// Takes no lock on the server; it only keeps what the catalogue hands out.
+    void BeginReading() override { m_catalogue.Hold(); }
+    void EndReading() noexcept override { m_catalogue.Release(); }
+
+    /// A server does not tell whether others have written, so each call returns a new number.
+    qint64 DataVersion() override { return ++m_dataVersion; }
+
+    std::unique_ptr<QueryReader> NewReader(const QString& source) override;
+    std::unique_ptr<RowWriter> NewWriter() override;
+    CatalogueBackend& GetCatalogue() override { return m_catalogue; }
+
+    // For the reader and the writer.
+
+    ServerLink& Link() { return m_link; }
+    /// Throws unless the text is one SELECT.
+    QString TranslateSelect(const QString& sql);
+    std::shared_ptr<const ServerSelection> Select(const QString& sql);
+    /// Runs an INSERT that is in the server's dialect already, and sets the connection's identity.
+    /// `fields` are those that it names. Returns the number of new rows.
+    int Insert(const QString& statement, const QVariantList& values, const QString& table,
+               const QStringList& fields);
+
+private:
+    QString Translate(const QString& sql);
+    int InsertByText(const Jet::Tokens& tokens);
+    /// Returns the stored name of the table, or an empty text for anything else.
+    QString StoredTableName(const QString& name) const;
+
+    Connection& m_connection;
+    ServerLink m_link;
+    ServerCatalogue m_catalogue;
+    /// By the shapes of their texts, which may have so many characters together.
+    QCache<QString, std::shared_ptr<const ServerSelection>> m_selections{500'000};
+    quint64 m_selectionsVersion = 0;
+    qint64 m_dataVersion = 0;
+};

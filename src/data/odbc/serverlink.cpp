@@ -1,0 +1,145 @@
+#include "data/odbc/serverlink.h"
+
+#include "data/odbc/servererrors.h"
+#include "data/rows/rowkeys.h"
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+ServerLink::ServerLink(ServerLogin login, const ServerTexts& texts)
+    : m_login(std::move(login)), m_texts(texts) {
+    SignIn();
+    for (const QString& provision : texts.provisions) {
+        try {
+            Run(provision);
+        } catch (const DbError&) {
+            // Only the statements that need it will fail.
+        }
+    }
+}
+
+void ServerLink::SignIn() {
+    try {
+        auto session = std::make_unique<OdbcSession>(m_texts.driverString(m_login));
+        for (const QString& setting : m_texts.opening)
+            session->Run(setting);
+        m_session = std::move(session);
+    } catch (const OdbcFailure& failure) {
+        // Each try may take ten seconds, and one repaint asks for many rows.
+        m_nextLogin.setRemainingTime(3s);
+        throw m_loginError.emplace(LoginError(failure, m_login, m_texts));
+    }
+}
+
+OdbcSession& ServerLink::Session() {
+    if (m_lostTransaction)
+        throw DbError(DbError::Kind::Other,
+                      u"Из-за сбоя при записи все изменения этой операции отменены."_s);
+    if (!m_session) {
+        if (!m_nextLogin.hasExpired())
+            throw *m_loginError;
+        SignIn();
+    }
+    return *m_session;
+}
+
+OdbcResult ServerLink::Run(const QString& sql, const QVariantList& values,
+                           const OdbcSession::RowSink& sink) {
+    try {
+        return Session().Run(sql, values, sink);
+    } catch (const OdbcFailure& failure) {
+        Fail(failure);
+    }
+}
+
+RowKeys ServerLink::ReadKeys(const QString& sql, int column) {
+    try {
+        return Session().ReadKeys(sql, column);
+    } catch (const OdbcFailure& failure) {
+        Fail(failure);
+    }
+}
+
+void ServerLink::Restore(const QString& sql) noexcept {
+    try {
+        if (m_session)
+            m_session->Run(sql);
+    } catch (const OdbcFailure&) {
+        Disconnect();
+    }
+}
+
+void ServerLink::Fail(const OdbcFailure& failure) {
+    // After a deadlock or a failed conversion the server rolls back by itself.
+    if (failure.isConnectionLost)
+        Disconnect();
+    else if (m_depth > 0)
+        m_lostTransaction = !IsTransactionAlive();
+
+    const DbError error = StatementError(failure, m_texts);
+    if (error.kind() == DbError::Kind::NoTable || error.kind() == DbError::Kind::NoField)
+        ++m_schemaVersion;
+    throw error;
+}
+
+bool ServerLink::IsTransactionAlive() {
+    try {
+        return m_session->Run(m_texts.transactionIsAlive).FirstValue().toBool();
+    } catch (const OdbcFailure&) {
+        Disconnect();
+        return false;
+    }
+}
+
+void ServerLink::Disconnect() {
+    m_session.reset();
+    m_lostTransaction = m_depth > 0;
+    ++m_schemaVersion;
+}
+
+void ServerLink::RunForSavepoint(const QString& text, int depth) {
+    if (!text.isEmpty())
+        Run(text.arg(u"level%1"_s.arg(depth)));
+}
+
+void ServerLink::Begin() {
+    if (m_depth == 0) {
+        Run(m_texts.begin);
+        m_transactionChangedSchema = false;
+    } else {
+        RunForSavepoint(m_texts.savepoint, m_depth + 1);
+    }
+    ++m_depth;
+}
+
+void ServerLink::Commit() {
+    if (m_depth == 1)
+        Run(m_texts.commit);
+    else
+        RunForSavepoint(m_texts.releaseSavepoint, m_depth);
+    --m_depth;
+}
+
+void ServerLink::Rollback() {
+    try {
+        if (m_depth == 1) {
+            m_lostTransaction = false;
+            if (m_session)
+                Run(m_texts.rollback);
+        } else if (!m_lostTransaction) {
+            RunForSavepoint(m_texts.rollbackToSavepoint, m_depth);
+        }
+    } catch (const DbError&) {
+        // The server rolls back the work of a connection that ends.
+        Disconnect();
+    }
+    if (--m_depth == 0)
+        m_lostTransaction = false;
+    if (m_transactionChangedSchema)
+        ++m_schemaVersion;
+}
+
+void ServerLink::NoteSchemaChange() {
+    ++m_schemaVersion;
+    m_transactionChangedSchema = true;
+}

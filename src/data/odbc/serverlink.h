@@ -1,0 +1,57 @@
+#pragma once
+
+#include "data/odbc/servertexts.h"
+
+#include <QDeadlineTimer>
+
+#include <memory>
+#include <optional>
+
+/// The line to a server. It signs in, sends texts in the server's own dialect, keeps the state of
+/// the transaction and throws every failure as a `DbError`.
+///
+/// When the line breaks, nothing is sent again. An open transaction fails until it is rolled back;
+/// the first call after that signs in anew.
+class ServerLink {
+public:
+    ServerLink(ServerLogin login, const ServerTexts& texts);
+
+    const ServerTexts& Texts() const { return m_texts; }
+
+    OdbcResult Run(const QString& sql, const QVariantList& values = {},
+                   const OdbcSession::RowSink& sink = {});
+    RowKeys ReadKeys(const QString& sql, int column);
+    /// Takes back a setting of the session, also in a lost transaction. When that fails, the session
+    /// is ended.
+    void Restore(const QString& sql) noexcept;
+
+    /// Transactions nest.
+    void Begin();
+    void Commit();
+    /// Never fails.
+    void Rollback();
+    bool LostTransaction() const { return m_lostTransaction; }
+
+    /// Rises whenever the names and types that were read from the server may have become wrong.
+    quint64 SchemaVersion() const { return m_schemaVersion; }
+    /// Call this for each change of tables or views. A rollback then counts as one too.
+    void NoteSchemaChange();
+
+private:
+    void SignIn();
+    OdbcSession& Session();
+    [[noreturn]] void Fail(const OdbcFailure& failure);
+    bool IsTransactionAlive();
+    void Disconnect();
+    void RunForSavepoint(const QString& text, int depth);
+
+    ServerLogin m_login;
+    const ServerTexts& m_texts;
+    std::unique_ptr<OdbcSession> m_session;  ///< Null while the line is broken.
+    std::optional<DbError> m_loginError;
+    QDeadlineTimer m_nextLogin;
+    int m_depth = 0;
+    bool m_lostTransaction = false;
+    bool m_transactionChangedSchema = false;
+    quint64 m_schemaVersion = 0;
+};

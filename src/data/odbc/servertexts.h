@@ -1,0 +1,104 @@
+#pragma once
+
+#include "data/dberror.h"
+#include "data/odbc/odbcsession.h"
+
+#include <QString>
+#include <QStringList>
+
+#include <functional>
+#include <vector>
+
+/// Where a server's database is, and who signs in.
+struct ServerLogin {
+    QString server;  ///< "host", "host,port" or "host\instance"
+    QString database;
+    QString user;
+    QString password;
+    bool requiresEncryption = true;
+};
+
+/// One column of a result, as the server describes it.
+struct ServerColumn {
+    QString name;    ///< Empty for an expression without a name.
+    QString type;    ///< One of `ServerTexts::types`.
+    int length = 0;  ///< The characters that a text holds; negative when there is no limit.
+    /// The stored column that it shows. Both are empty when the server does not tell.
+    QString table;
+    QString field;
+};
+
+/// All that only one kind of server understands. The backend's other texts are standard SQL.
+struct ServerTexts {
+    // Connecting.
+
+    QString (*driverString)(const ServerLogin& login);
+    /// Run after each login.
+    QStringList opening;
+    /// Run after the first login. They may fail, since not every user may create things.
+    QStringList provisions;
+
+    // Statements.
+
+    /// Returns the ADO type of a field, or 0 when there is no such field.
+    using FieldTypes = std::function<int(const QString& table, const QString& field)>;
+    /// Returns a Jet statement as it is sent.
+    QString (*translate)(const QString& sql, const FieldTypes& typeOf);
+    /// Returns whether a translated text is one SELECT and nothing else.
+    bool (*isSingleSelect)(const QString& statement);
+    /// Returns a view's SELECT or a default in a form that the Jet parser reads, with the same
+    /// tables and fields in the same places. The result is for analysis and is never run.
+    QString (*outline)(const QString& serverText);
+
+    /// Returns the statement that describes a translated SELECT without running it.
+    QString (*describe)(const QString& select);
+    std::vector<ServerColumn> (*readDescription)(const OdbcResult& answer);
+    struct Type {
+        QStringView word;
+        int adoType;
+    };
+    /// A type that is not listed is read as text.
+    std::vector<Type> types;
+
+    /// Gives the new key. It is sent in one batch with the INSERT.
+    QString identity;
+    /// Sent before and after an INSERT that supplies the counter's value. %1 is the quoted table.
+    QString allowOwnKeys;
+    QString forbidOwnKeys;
+    /// The number of bytes in %1.
+    QString byteLength;
+
+    // Transactions. %1 is the savepoint's name. An empty text is not sent.
+
+    QString begin;
+    QString commit;
+    QString rollback;
+    QString savepoint;
+    QString releaseSavepoint;
+    QString rollbackToSavepoint;
+    /// Gives 1 while a transaction is open and can be committed.
+    QString transactionIsAlive;
+
+    // The catalogue. The name of the table or view is bound to the one "?".
+
+    /// Gives name, "is a view", and a text that changes with the object's definition.
+    QString objects;
+    /// Gives name, type, length (as in `ServerColumn`), "is a counter", "is nullable" and default,
+    /// in the order of the table or view.
+    QString columns;
+    /// Gives index, "is unique", "is the key" and column, by index and in the order of its columns.
+    QString indexes;
+    /// Gives the whole CREATE VIEW statement.
+    QString viewDefinition;
+
+    // Errors.
+
+    DbError::Kind (*kindOf)(const OdbcFailure::Record& error);
+    /// Returns whether the server was reached and has refused the user, password or database.
+    bool (*isLoginRefused)(const OdbcFailure::Record& error);
+};
+
+/// Returns the name in double quotes, as standard SQL writes it.
+inline QString StandardName(QString name) {
+    return u'"' + name.replace(u'"', QStringLiteral("\"\"")) + u'"';
+}
