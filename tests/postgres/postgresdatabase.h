@@ -14,7 +14,8 @@ public:
 
     static QString Server();
     static QString User();
-    /// It looks like the end of one setting and a second one, so that every login tests the quoting.
+    /// It looks like the end of one setting and a second one, so that every login tests the
+    /// quoting.
     static QString Password();
     const QString& Name() const { return m_name; }
     /// As a user would store it, without the password.

@@ -3,9 +3,8 @@
 #include "postgres/postgrestranslation.h"
 #include "util/values/adotype.h"
 
-#include <sqlext.h>
-
 #include <algorithm>
+#include <sqlext.h>
 
 using namespace Qt::StringLiterals;
 
@@ -17,7 +16,8 @@ QString DriverString(const ServerLogin& login) {
     return u"Driver={PostgreSQL Unicode};Server=%1;Database=%2;UID=%3;PWD={%4};Protocol=7.4-2;"
            u"UseServerSidePrepare=0;CommLog=0;BoolsAsChar=0;ByteaAsLongVarBinary=1;"
            u"MaxVarcharSize=10000;TextAsLongVarchar=0;UnknownSizes=0"_s.arg(
-               login.server, login.database, login.user, QString(login.password).replace(u'}', u"}}"_s));
+               login.server, login.database, login.user,
+               QString(login.password).replace(u'}', u"}}"_s));
 }
 
 /// The server tells names and types, but no base table behind a view.
@@ -87,21 +87,24 @@ const ServerTexts& PostgresTexts() {
         .rollbackToSavepoint = u"ROLLBACK TO %1"_s,
         .transactionIsAlive = u"SELECT (txid_current_if_assigned() IS NOT NULL)::int"_s,
 
-        .objects = u"SELECT relname::text, (relkind = 'v')::int, xmin::text FROM pg_class "
-                   u"WHERE relkind IN ('r', 'v') AND relnamespace = 'public'::regnamespace"_s,
-        .columns = u"SELECT attname::text, typname::text, "
-                   u"CASE WHEN atttypmod > 4 THEN atttypmod - 4 ELSE 255 END, "
-                   u"(attidentity <> '')::int, (NOT attnotnull)::int, "
-                   u"regexp_replace(pg_get_expr(adbin, adrelid), '::[a-z ]+$', '') "
-                   u"FROM pg_attribute JOIN pg_type ON pg_type.oid = atttypid "
-                   u"LEFT JOIN pg_attrdef ON adrelid = attrelid AND adnum = attnum "
-                   u"WHERE attrelid = to_regclass(quote_ident(?)) AND attnum > 0 "
-                   u"AND NOT attisdropped ORDER BY attnum"_s,
-        .indexes = u"SELECT relname::text, indisunique::int, indisprimary::int, attname::text "
-                   u"FROM pg_index JOIN pg_class ON pg_class.oid = indexrelid "
-                   u"CROSS JOIN unnest(indkey) WITH ORDINALITY AS k(number, place) "
-                   u"JOIN pg_attribute ON attrelid = indrelid AND attnum = k.number "
-                   u"WHERE indrelid = to_regclass(quote_ident(?)) ORDER BY indexrelid, k.place"_s,
+        .objects =
+            u"SELECT relname::text, (relkind = 'v')::int, xmin::text FROM pg_class "
+            u"WHERE relkind IN ('r', 'v') AND relnamespace = 'public'::regnamespace"_s,
+        .columns =
+            u"SELECT attname::text, typname::text, "
+            u"CASE WHEN atttypmod > 4 THEN atttypmod - 4 ELSE 255 END, "
+            u"(attidentity <> '')::int, (NOT attnotnull)::int, "
+            u"regexp_replace(pg_get_expr(adbin, adrelid), '::[a-z ]+$', '') "
+            u"FROM pg_attribute JOIN pg_type ON pg_type.oid = atttypid "
+            u"LEFT JOIN pg_attrdef ON adrelid = attrelid AND adnum = attnum "
+            u"WHERE attrelid = to_regclass(quote_ident(?)) AND attnum > 0 "
+            u"AND NOT attisdropped ORDER BY attnum"_s,
+        .indexes =
+            u"SELECT relname::text, indisunique::int, indisprimary::int, attname::text "
+            u"FROM pg_index JOIN pg_class ON pg_class.oid = indexrelid "
+            u"CROSS JOIN unnest(indkey) WITH ORDINALITY AS k(number, place) "
+            u"JOIN pg_attribute ON attrelid = indrelid AND attnum = k.number "
+            u"WHERE indrelid = to_regclass(quote_ident(?)) ORDER BY indexrelid, k.place"_s,
         .viewDefinition = u"SELECT obj_description(to_regclass(quote_ident(?)), 'pg_class')"_s,
 
         .kindOf = KindOf,

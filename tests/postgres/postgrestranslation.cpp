@@ -170,7 +170,8 @@ public:
 
     QString operator()(const Delete& del) {
         m_scope.tables += del.table;
-        return u"DELETE FROM "_s + Aliased(Name(del.table), del.alias) + Clause(u"WHERE", del.where);
+        return u"DELETE FROM "_s + Aliased(Name(del.table), del.alias) +
+               Clause(u"WHERE", del.where);
     }
 
     QString operator()(const CreateTable& create) {
@@ -191,7 +192,8 @@ public:
     QString operator()(const CreateIndex& index) {
         return u"CREATE %1INDEX %2 ON %3 (%4)"_s.arg(
             index.unique ? u"UNIQUE "_s : QString(), IndexName(index.table, index.name),
-            Name(index.table), List(index.columns, [](const auto& key) { return Name(key.first); }));
+            Name(index.table),
+            List(index.columns, [](const auto& key) { return Name(key.first); }));
     }
 
     QString operator()(const DropIndex& drop) {
@@ -259,8 +261,9 @@ private:
                 items += isNamed ? value : u"%1 AS %2"_s.arg(value, unnamedPostgresColumn);
             }
         }
-        const QString groups =
-            select.groupBy.empty() ? QString() : u" GROUP BY "_s + Values(select.groupBy).join(u", ");
+        const QString groups = select.groupBy.empty()
+                                   ? QString()
+                                   : u" GROUP BY "_s + Values(select.groupBy).join(u", ");
         return (select.distinct ? u"SELECT DISTINCT "_s : u"SELECT "_s) + items.join(u", ") + from +
                Clause(u"WHERE", select.where) + groups + Clause(u"HAVING", select.having);
     }
@@ -325,7 +328,8 @@ private:
         if (e.op == Operator::Not)
             return u"(NOT %1)"_s.arg(Condition(e.arguments[0]));
         if (e.op == Operator::And || e.op == Operator::Or)
-            return u'(' + List(e.arguments, condition, e.op == Operator::Or ? u" OR "_s : u" AND "_s) +
+            return u'(' +
+                   List(e.arguments, condition, e.op == Operator::Or ? u" OR "_s : u" AND "_s) +
                    u')';
         return test(operators.at(e.op));
     }
@@ -366,7 +370,8 @@ private:
             QString text = u"(CASE"_s;
             for (size_t i = 0; i + 1 < arguments.size(); i += 2)
                 text += u" WHEN %1 THEN %2"_s.arg(Condition(arguments[i]), Value(arguments[i + 1]));
-            return text + (arguments.size() % 2 ? u" ELSE "_s + Value(arguments.back()) : QString()) +
+            return text +
+                   (arguments.size() % 2 ? u" ELSE "_s + Value(arguments.back()) : QString()) +
                    u" END)"_s;
         }
         const auto form = functions.find(u"%1/%2"_s.arg(e.name).arg(arguments.size()));

@@ -4,11 +4,10 @@
 #include "util/values/date.h"
 #include "util/values/value.h"
 
-#include <sqlext.h>
-
 #include <algorithm>
 #include <array>
 #include <deque>
+#include <sqlext.h>
 
 namespace {
 
@@ -253,7 +252,8 @@ RowKeys OdbcStatement::FetchKeys(SQLUSMALLINT column) {
     SQLULEN fetched = 0;
     Check(SQLSetStmtAttrW(m_handle, SQL_ATTR_ROW_ARRAY_SIZE, AsAttribute(blockRows), 0));
     Check(SQLSetStmtAttrW(m_handle, SQL_ATTR_ROWS_FETCHED_PTR, &fetched, 0));
-    Check(SQLBindCol(m_handle, column, SQL_C_SBIGINT, block.data(), sizeof(qint64), lengths.data()));
+    Check(
+        SQLBindCol(m_handle, column, SQL_C_SBIGINT, block.data(), sizeof(qint64), lengths.data()));
 
     RowKeys keys(1);
     std::vector<qint64> key(1);

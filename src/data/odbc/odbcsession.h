@@ -50,8 +50,8 @@ public:
     /// Takes a row, and returns whether it wants more.
     using RowSink = std::function<bool(OdbcRow&)>;
 
-    /// Binds `values`, none of which may be Null, to the "?" of the text. With a `sink`, the rows go
-    /// there instead of into the result.
+    /// Binds `values`, none of which may be Null, to the "?" of the text. With a `sink`, the rows
+    /// go there instead of into the result.
     OdbcResult Run(const QString& sql, const QVariantList& values = {}, const RowSink& sink = {});
     /// Returns one column of whole numbers, counted from 0, and Null as `RowKeys::none`. The rows
     /// are fetched in blocks.

@@ -14,7 +14,7 @@ struct QueryTrace {
         /// The stored column. Both are empty when it is calculated or can't be traced.
         QString table;
         QString field;
-        int source = -1;  ///< The place in `sources`, or -1 when no one row stands behind it.
+        int source = -1;       ///< The place in `sources`, or -1 when no one row stands behind it.
         QString nameInSource;  ///< Its name before an alias replaced it.
     };
 

@@ -134,7 +134,8 @@ int ServerBackend::Insert(const QString& statement, const QVariantList& values,
         return run();
     m_link.Run(texts.allowOwnKeys.arg(StandardName(name)));
     // The setting outlives a rollback, and would make every ordinary INSERT fail.
-    const auto forbid = qScopeGuard([&] { m_link.Restore(texts.forbidOwnKeys.arg(StandardName(name))); });
+    const auto forbid =
+        qScopeGuard([&] { m_link.Restore(texts.forbidOwnKeys.arg(StandardName(name))); });
     return run();
 }
 

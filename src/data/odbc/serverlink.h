@@ -21,8 +21,8 @@ public:
     OdbcResult Run(const QString& sql, const QVariantList& values = {},
                    const OdbcSession::RowSink& sink = {});
     RowKeys ReadKeys(const QString& sql, int column);
-    /// Takes back a setting of the session, also in a lost transaction. When that fails, the session
-    /// is ended.
+    /// Takes back a setting of the session, also in a lost transaction. When that fails, the
+    /// session is ended.
     void Restore(const QString& sql) noexcept;
 
     /// Transactions nest.

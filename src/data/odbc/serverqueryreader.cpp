@@ -63,7 +63,8 @@ std::vector<PackedRow> ServerQueryReader::AllRows() {
         return true;
     };
     ServerLink& link = m_backend.Link();
-    if (link.Run(m_backend.TranslateSelect(m_source), {}, keep).columns.size() != m_columns.size()) {
+    if (link.Run(m_backend.TranslateSelect(m_source), {}, keep).columns.size() !=
+        m_columns.size()) {
         link.NoteSchemaChange();
         throw DbError(DbError::Kind::NoField,
                       u"Структура таблицы изменилась. Откройте таблицу заново."_s, m_source);
@@ -85,8 +86,8 @@ RowKeys ServerQueryReader::ReadKeys() const {
     const SelectParts parts = SelectParts::Cut(m_source);
     if (select.from->kind != Jet::Source::Kind::Table || parts.RefersToItems(query))
         return m_backend.Link().ReadKeys(m_backend.TranslateSelect(m_source), column);
-    const QString sql = u"SELECT %1 [%2] %3 %4 %5"_s.arg(parts.top, m_selection->keyName, parts.from,
-                                                         parts.where, parts.orderBy);
+    const QString sql = u"SELECT %1 [%2] %3 %4 %5"_s.arg(parts.top, m_selection->keyName,
+                                                         parts.from, parts.where, parts.orderBy);
     return m_backend.Link().ReadKeys(m_backend.TranslateSelect(sql), 0);
 }
 

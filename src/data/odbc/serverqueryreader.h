@@ -8,8 +8,8 @@
 
 class ServerBackend;
 
-/// Reads a SELECT from a server. Its rows have keys when it shows the counter of its first table and
-/// no key repeats. A page of rows is one statement.
+/// Reads a SELECT from a server. Its rows have keys when it shows the counter of its first table
+/// and no key repeats. A page of rows is one statement.
 class ServerQueryReader : public QueryReader {
 public:
     ServerQueryReader(Connection& connection, ServerBackend& backend, const QString& source);

@@ -25,7 +25,8 @@ QString OutlineAsJet(const QString& serverText) {
         } else if (openCases > 0 && draft.IsKeyword(i, u"END")) {
             --openCases;
             replace(1, u")"_s);
-        } else if (draft.IsWord(i, u"N") && draft.Is(i + 1, Kind::Text) && draft.IsAttached(i + 1)) {
+        } else if (draft.IsWord(i, u"N") && draft.Is(i + 1, Kind::Text) &&
+                   draft.IsAttached(i + 1)) {
             replace(2, draft.Written({i + 1, i + 2}));
         } else if (draft.IsWord(i, u"GETDATE") && draft.IsSymbol(i + 1, u"(")) {
             replace(1, u"Now"_s);

@@ -14,8 +14,9 @@ namespace {
 /// The driver ends a value at "};" and knows no way to escape that.
 QString DriverSetting(QStringView key, const QString& value) {
     if (value.contains(u"};") || value.contains(QChar(0)))
-        throw DbError(DbError::Kind::Other,
-                      u"Пароль и параметры подключения не могут содержать сочетание знаков «};»."_s);
+        throw DbError(
+            DbError::Kind::Other,
+            u"Пароль и параметры подключения не могут содержать сочетание знаков «};»."_s);
     return u"%1={%2};"_s.arg(key, value);
 }
 
@@ -52,7 +53,8 @@ QString UnicodeLiteral(QString text) {
 
 /// The function reads its pattern from left to right, in any letter case. "mm" is the minute when
 /// the last part before it was the hour, and the month otherwise.
-constexpr QStringView formatFunction = uR"(
+constexpr QStringView formatFunction =
+    uR"(
 CREATE FUNCTION dbo.Format (@date DATETIME, @format NVARCHAR(50) = N'yyyy-MM-dd')
 RETURNS NVARCHAR(50)
 AS
@@ -125,13 +127,14 @@ std::vector<ServerColumn> ReadDescription(const OdbcResult& answer) {
 DbError::Kind KindOf(const OdbcFailure::Record& error) {
     using enum DbError::Kind;
     static constexpr std::pair<int, DbError::Kind> kinds[] = {
-        {208, NoTable},    {3701, NoTable},   {3705, NoTable}, {4902, NoTable},  {207, NoField},
-        {4104, NoField},   {8158, NoField},   {8159, NoField}, {102, Syntax},    {156, Syntax},
-        {5074, Syntax},    {2601, Duplicate}, {2627, Duplicate}, {1505, Duplicate}, {1205, Locked},
-        {1222, Locked},    {241, Mismatch},   {242, Mismatch}, {245, Mismatch},  {8114, Mismatch},
-        {2628, TooLong},   {8152, TooLong},   {515, Required}, {3906, ReadOnly},
+        {208, NoTable},  {3701, NoTable},   {3705, NoTable},   {4902, NoTable},   {207, NoField},
+        {4104, NoField}, {8158, NoField},   {8159, NoField},   {102, Syntax},     {156, Syntax},
+        {5074, Syntax},  {2601, Duplicate}, {2627, Duplicate}, {1505, Duplicate}, {1205, Locked},
+        {1222, Locked},  {241, Mismatch},   {242, Mismatch},   {245, Mismatch},   {8114, Mismatch},
+        {2628, TooLong}, {8152, TooLong},   {515, Required},   {3906, ReadOnly},
     };
-    const auto found = std::ranges::find(kinds, error.number, &std::pair<int, DbError::Kind>::first);
+    const auto found =
+        std::ranges::find(kinds, error.number, &std::pair<int, DbError::Kind>::first);
     return found == std::end(kinds) ? Other : found->second;
 }
 
@@ -198,22 +201,25 @@ const ServerTexts& SqlServerTexts() {
         .transactionIsAlive =
             u"SELECT CASE WHEN @@TRANCOUNT > 0 AND XACT_STATE() = 1 THEN 1 ELSE 0 END"_s,
 
-        .objects = u"SELECT name, CASE WHEN type = 'V' THEN 1 ELSE 0 END, "
-                   u"CONVERT(VARCHAR(23), modify_date, 121) FROM sys.objects "
-                   u"WHERE type IN ('U', 'V') AND is_ms_shipped = 0 AND name <> 'sysdiagrams' "
-                   u"AND schema_id IN (SCHEMA_ID(), SCHEMA_ID('dbo'))"_s,
-        .columns = u"SELECT c.name, TYPE_NAME(c.system_type_id), "
-                   u"CASE WHEN c.max_length > 0 AND TYPE_NAME(c.system_type_id) IN "
-                   u"('nchar', 'nvarchar') THEN c.max_length / 2 ELSE c.max_length END, "
-                   u"c.is_identity, c.is_nullable, OBJECT_DEFINITION(c.default_object_id) "
-                   u"FROM sys.columns AS c WHERE c.object_id = OBJECT_ID(QUOTENAME(?)) "
-                   u"ORDER BY c.column_id"_s,
-        .indexes = u"SELECT i.name, i.is_unique, i.is_primary_key, "
-                   u"COL_NAME(k.object_id, k.column_id) FROM sys.indexes AS i "
-                   u"INNER JOIN sys.index_columns AS k "
-                   u"ON k.object_id = i.object_id AND k.index_id = i.index_id "
-                   u"WHERE i.object_id = OBJECT_ID(QUOTENAME(?)) AND i.is_hypothetical = 0 "
-                   u"AND k.key_ordinal > 0 ORDER BY i.index_id, k.key_ordinal"_s,
+        .objects =
+            u"SELECT name, CASE WHEN type = 'V' THEN 1 ELSE 0 END, "
+            u"CONVERT(VARCHAR(23), modify_date, 121) FROM sys.objects "
+            u"WHERE type IN ('U', 'V') AND is_ms_shipped = 0 AND name <> 'sysdiagrams' "
+            u"AND schema_id IN (SCHEMA_ID(), SCHEMA_ID('dbo'))"_s,
+        .columns =
+            u"SELECT c.name, TYPE_NAME(c.system_type_id), "
+            u"CASE WHEN c.max_length > 0 AND TYPE_NAME(c.system_type_id) IN "
+            u"('nchar', 'nvarchar') THEN c.max_length / 2 ELSE c.max_length END, "
+            u"c.is_identity, c.is_nullable, OBJECT_DEFINITION(c.default_object_id) "
+            u"FROM sys.columns AS c WHERE c.object_id = OBJECT_ID(QUOTENAME(?)) "
+            u"ORDER BY c.column_id"_s,
+        .indexes =
+            u"SELECT i.name, i.is_unique, i.is_primary_key, "
+            u"COL_NAME(k.object_id, k.column_id) FROM sys.indexes AS i "
+            u"INNER JOIN sys.index_columns AS k "
+            u"ON k.object_id = i.object_id AND k.index_id = i.index_id "
+            u"WHERE i.object_id = OBJECT_ID(QUOTENAME(?)) AND i.is_hypothetical = 0 "
+            u"AND k.key_ordinal > 0 ORDER BY i.index_id, k.key_ordinal"_s,
         .viewDefinition = u"SELECT OBJECT_DEFINITION(OBJECT_ID(QUOTENAME(?)))"_s,
 
         .kindOf = KindOf,

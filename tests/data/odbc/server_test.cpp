@@ -253,9 +253,9 @@ TEST_F(OnServer, ErrorsHaveTheirKinds) {
 
 TEST_F(OnServer, AFailedLoginTellsWhyAndNotThePassword) {
     const auto textOf = [&](const ServerTexts& texts) {
-        return ErrorOf([&] {
-                   connection.OpenServer(database.ConnectionString(), u"Тайна7"_s, texts);
-               }).Text();
+        return ErrorOf(
+                   [&] { connection.OpenServer(database.ConnectionString(), u"Тайна7"_s, texts); })
+            .Text();
     };
     const QString refusal = textOf(PostgresTexts());
     EXPECT_TRUE(refusal.contains(u"отказал во входе")) << refusal.toStdString();
