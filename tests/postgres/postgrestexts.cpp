@@ -52,6 +52,44 @@ DbError::Kind KindOf(const OdbcFailure::Record& error) {
     return kinds.contains(error.state) ? kinds.at(error.state) : Other;
 }
 
+QString Alter(const QString& table, const QString& column, const QString& action) {
+    return u"ALTER TABLE %1 ALTER %2 %3"_s.arg(StandardName(table), StandardName(column), action);
+}
+
+/// A default has no name of its own here, and goes by that of its column.
+ChangeTexts Changes() {
+    using Text = const QString&;
+    const QString column =
+        u" FROM pg_attribute WHERE attrelid = to_regclass(quote_ident(?)) AND attname = ?"_s;
+    return {
+        .declaredType = u"SELECT format_type(atttypid, atttypmod)"_s + column,
+        .defaultName = u"SELECT attname::text"_s + column + u" AND atthasdef"_s,
+        .setNullable =
+            [](Text table, Text name, Text, bool nullable) {
+                return Alter(table, name, nullable ? u"DROP NOT NULL"_s : u"SET NOT NULL"_s);
+            },
+        .addDefault =
+            [](Text table, Text name, Text, Text value) {
+                const QString select = TranslateToPostgres(u"SELECT "_s + value);
+                return Alter(table, name, u"SET DEFAULT "_s + select.section(u' ', 1, -3));
+            },
+        .dropDefault = [](Text table, Text name) { return Alter(table, name, u"DROP DEFAULT"_s); },
+        .renameColumn =
+            [](Text table, Text name, Text newName, Text) {
+                return u"ALTER TABLE %1 RENAME %2 TO %3"_s.arg(
+                    StandardName(table), StandardName(name), StandardName(newName));
+            },
+        .dropIndex = [](Text, Text index) { return u"DROP INDEX %1"_s.arg(StandardName(index)); },
+        .dropObstacle = [](Text, Text) { return QString(); },
+        .refreshView =
+            [](Text view, Text select) {
+                return u"DROP VIEW %1; %2"_s.arg(
+                    StandardName(view),
+                    TranslateToPostgres(u"CREATE VIEW [%1] AS %2"_s.arg(view, select)));
+            },
+    };
+}
+
 }  // namespace
 
 const ServerTexts& PostgresTexts() {
@@ -106,6 +144,7 @@ const ServerTexts& PostgresTexts() {
             u"JOIN pg_attribute ON attrelid = indrelid AND attnum = k.number "
             u"WHERE indrelid = to_regclass(quote_ident(?)) ORDER BY indexrelid, k.place"_s,
         .viewDefinition = u"SELECT obj_description(to_regclass(quote_ident(?)), 'pg_class')"_s,
+        .changes = Changes(),
 
         .kindOf = KindOf,
         .isLoginRefused =

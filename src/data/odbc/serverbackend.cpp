@@ -31,6 +31,17 @@ QString OneStatement(const QString& sql, qint64 identity) {
     return text;
 }
 
+/// Returns the table or view whose columns the statement may change, or an empty text.
+QString ReshapedBy(const QString& sql) {
+    const Jet::Tokens tokens(sql);
+    const auto begins = [&](QStringView verb, QStringView object) {
+        return tokens.Size() > 3 && tokens.IsWord(tokens[0], verb) &&
+               tokens.IsWord(tokens[1], object);
+    };
+    return begins(u"ALTER", u"TABLE") || begins(u"CREATE", u"VIEW") ? tokens.Value(tokens[2])
+                                                                    : QString();
+}
+
 std::shared_ptr<const Jet::Query> ParseOrNull(const QString& sql) {
     try {
         Jet::Statement parsed = Jet::Parse(Jet::Tokens(sql));
@@ -79,6 +90,10 @@ int ServerBackend::Execute(const QString& sql) {
     }
     if (isWord(0, u"INSERT") && isWord(1, u"INTO"))
         return InsertByText(tokens);
+    if (isWord(0, u"ALTER") && isWord(3, u"DROP") && isWord(4, u"COLUMN") && tokens.Size() == 7) {
+        m_catalogue.DropColumn(tokens.Value(tokens[2]), tokens.Value(tokens[5]));
+        return 0;
+    }
 
     const QString statement = Translate(sql);
     const bool deletes = isWord(0, u"DELETE") && isWord(1, u"FROM");
@@ -92,8 +107,17 @@ int ServerBackend::Execute(const QString& sql) {
 
 void ServerBackend::ExecuteAsWritten(const QString& sql) {
     m_connection.BeforeWrite({});
+    const QString reshaped = ReshapedBy(sql);
+    // Others, such as BACKUP, must not stand in a transaction.
+    std::optional<Transaction> transaction;
+    if (!reshaped.isEmpty())
+        transaction.emplace(m_connection);
     m_link.NoteSchemaChange();
     m_link.Run(sql);
+    if (transaction) {
+        m_catalogue.RefreshViewsOver(reshaped);
+        transaction->Commit();
+    }
 }
 
 int ServerBackend::InsertByText(const Jet::Tokens& tokens) {

@@ -4,6 +4,8 @@
 #include "util/values/adotype.h"
 #include "util/values/compare.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
@@ -13,6 +15,21 @@ namespace {
 constexpr int unlimitedTextSize = 536870910;
 /// A long text is stored as a text of at least this length.
 constexpr int longTextLength = 4000;
+
+/// The program reads no comments, and writes a view's text on one line.
+QString WithoutComments(const QString& sql) {
+    static const QRegularExpression piece(
+        uR"(('[^']*'|"[^"]*"|\[[^\]]*\])|--[^\n]*|(/\*(?:[^*/]++|(?2)|\*(?!/)|/)*+\*/))"_s);
+    QString rest;
+    qsizetype done = 0;
+    for (const QRegularExpressionMatch& match : piece.globalMatch(sql)) {
+        if (match.hasCaptured(1))
+            continue;
+        rest += sql.sliced(done, match.capturedStart() - done) + u' ';
+        done = match.capturedEnd();
+    }
+    return rest + sql.sliced(done);
+}
 
 /// Returns what follows the AS of a CREATE VIEW statement.
 QString SelectOfView(const QString& definition) {
@@ -164,7 +181,7 @@ SchemaTable ServerCatalogue::ReadTable(const Entry& entry) const {
 SchemaView ServerCatalogue::ReadView(const QString& name) const {
     const ServerTexts& texts = m_link.Texts();
     const QString definition = m_link.Run(texts.viewDefinition, {name}).FirstValue().toString();
-    SchemaView view{.name = name, .text = SelectOfView(definition)};
+    SchemaView view{.name = name, .text = SelectOfView(WithoutComments(definition))};
     try {
         Jet::Statement parsed = Jet::Parse(Jet::Tokens(texts.outline(view.text)));
         if (auto* query = std::get_if<Jet::Query>(&parsed))
@@ -185,17 +202,19 @@ std::vector<SchemaIndex> ServerCatalogue::ReadIndexes(const QString& table) cons
     return indexes;
 }
 
+QString ServerCatalogue::ShortIndexName(const QString& table, const QString& stored) {
+    const QString prefix = table + u'.';
+    return stored.startsWith(prefix) ? stored.sliced(prefix.size()) : stored;
+}
+
 std::vector<CatalogueIndex> ServerCatalogue::Indexes(const QString& table) const {
     const Entry* entry = Find(table);
     if (!entry || entry->isView)
         throw DbError::NoTable(table);
     std::vector<CatalogueIndex> indexes;
     for (const SchemaIndex& index : ReadIndexes(entry->name)) {
-        // Some servers want the names of indexes to be unique in the whole database.
-        const QString prefix = entry->name + u'.';
-        const QString name =
-            index.name.startsWith(prefix) ? index.name.sliced(prefix.size()) : index.name;
-        if (!name.startsWith(u"MSysIndex."))
+        const QString name = ShortIndexName(entry->name, index.name);
+        if (!IsAutomaticIndex(name))
             indexes.push_back({index.primary ? u"PrimaryKey"_s : name, index.unique, index.primary,
                                index.columns});
     }

@@ -6,6 +6,7 @@
 #include <list>
 #include <map>
 
+class ColumnChanger;
 class Connection;
 
 /// The tables and views of a server's database. What was read is kept until the link's schema
@@ -27,6 +28,19 @@ public:
     /// Returns a column of the server's type, with its ADO type and size.
     SchemaColumn ColumnOfType(const QString& type, int length) const;
 
+    /// Returns all indexes under the names that the server has for them.
+    std::vector<SchemaIndex> ReadIndexes(const QString& table) const;
+    /// Some servers want the names of indexes to be unique in the whole database, and have the
+    /// table's name before them.
+    static QString ShortIndexName(const QString& table, const QString& stored);
+    /// Begins the short name of an index that `EnsureIndexed` made; the column's name follows.
+    static constexpr QStringView automaticIndexPrefix = u"MSysIndex.";
+    static bool IsAutomaticIndex(const QString& name) {
+        return name.startsWith(automaticIndexPrefix);
+    }
+    /// Returns whether every value of the column fits into an index.
+    static bool SuitsIndex(const SchemaColumn& column);
+
     /// What was handed out stays valid from `Hold` to the matching `Release`.
     void Hold() { ++m_holds; }
     void Release();
@@ -40,6 +54,12 @@ public:
     void RetypeColumn(const QString& table, const QString& definition) override;
     void EnsureIndexed(const QString& table, const QString& column) override;
     void DeleteIndex(const QString& table, const QString& index) override;
+    /// Drops the column together with its default and its automatic index.
+    void DropColumn(const QString& table, const QString& column);
+    /// A server settles the columns of a view when it is made, so that after a change of the table
+    /// or view below, a "*" would show values under wrong names. This brings all views above up to
+    /// date, except those that can't be opened.
+    void RefreshViewsOver(const QString& name) const;
 
 private:
     struct Entry {
@@ -55,8 +75,8 @@ private:
     Entry* Find(QStringView name) const;
     SchemaTable ReadTable(const Entry& entry) const;
     SchemaView ReadView(const QString& name) const;
-    /// Returns all indexes under the names that the server has for them.
-    std::vector<SchemaIndex> ReadIndexes(const QString& table) const;
+    void Change(const QString& table, const QString& column,
+                const std::function<void(ColumnChanger&)>& change);
 
     Connection& m_connection;
     ServerLink& m_link;

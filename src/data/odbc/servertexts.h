@@ -1,6 +1,7 @@
 #pragma once
 
 #include "data/dberror.h"
+#include "data/odbc/changetexts.h"
 #include "data/odbc/odbcsession.h"
 
 #include <QString>
@@ -90,6 +91,7 @@ struct ServerTexts {
     QString indexes;
     /// Gives the whole CREATE VIEW statement.
     QString viewDefinition;
+    ChangeTexts changes;
 
     // Errors.
 

@@ -99,6 +99,9 @@ void BracketReservedNames(Draft& draft) {
                                                u"Number", u"Order", u"Yes",      u"No"};
     Edits edits;
     for (size_t i = 1; i < draft.Size(); ++i) {
+        // In the definition of a table, DATETIME behind a name is that field's type.
+        if (draft.IsWord(1, u"TABLE") && draft[i - 1].IsName())
+            continue;
         const bool isField = draft.IsSymbol(i - 1, u".")
                                  ? !draft.IsSymbol(i + 1, u"(")
                                  : !draft.IsAttached(i) && draft.IsSymbol(i + 1, u",");

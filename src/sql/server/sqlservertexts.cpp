@@ -2,6 +2,7 @@
 
 #include "sql/server/outline.h"
 #include "sql/server/sending.h"
+#include "sql/server/sqlserverchanges.h"
 #include "sql/server/translation.h"
 #include "util/values/adotype.h"
 
@@ -221,6 +222,7 @@ const ServerTexts& SqlServerTexts() {
             u"WHERE i.object_id = OBJECT_ID(QUOTENAME(?)) AND i.is_hypothetical = 0 "
             u"AND k.key_ordinal > 0 ORDER BY i.index_id, k.key_ordinal"_s,
         .viewDefinition = u"SELECT OBJECT_DEFINITION(OBJECT_ID(QUOTENAME(?)))"_s,
+        .changes = SqlServerChangeTexts(),
 
         .kindOf = KindOf,
         .isLoginRefused = IsLoginRefused,

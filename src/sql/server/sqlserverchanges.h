@@ -1,0 +1,5 @@
+#pragma once
+
+#include "data/odbc/changetexts.h"
+
+ChangeTexts SqlServerChangeTexts();
