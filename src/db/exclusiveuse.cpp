@@ -6,8 +6,13 @@
 
 using namespace Qt::StringLiterals;
 
+bool IsAloneInDatabase() {
+    CDb& db = CDb::Instance();
+    return db.Con().IsOnServer() ? db.ConcurrentUsers().size() < 2 : db.Con().Users().IsAlone();
+}
+
 bool HasExclusiveUse(const QString& work, const QString& title) {
-    if (CDb::Instance().Con().Users().IsAlone())
+    if (IsAloneInDatabase())
         return true;
     Messages::Installed().ShowMessage(ExclusiveUseRefusal(work), Messages::Icon::Information,
                                       title);

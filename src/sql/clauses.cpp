@@ -15,8 +15,14 @@ TokenRange QuantifierOf(const SqlText& text, TokenRange select) {
     TokenRange quantifier{select.begin, select.begin};
     for (QStringView word : {u"DISTINCT", u"DISTINCTROW", u"ALL"})
         quantifier.end += text.IsWord(quantifier.end, word);
-    if (text.IsWord(quantifier.end, u"TOP") && text[quantifier.end + 1].kind == Token::Kind::Whole)
-        quantifier.end += 2;
+    if (!text.IsWord(quantifier.end, u"TOP"))
+        return quantifier;
+    // A server's views may have "TOP (100) PERCENT".
+    const size_t count = quantifier.end + 1;
+    if (text[count].kind == Token::Kind::Whole || text.IsSymbol(count, u"(")) {
+        quantifier.end = text.Next(count);
+        quantifier.end += text.IsSymbol(count, u"(") && text.IsWord(quantifier.end, u"PERCENT");
+    }
     return quantifier;
 }
 

@@ -18,9 +18,17 @@ std::optional<FieldUse> FieldAt(const SqlText& text, size_t index) {
                         (isQualified || index == 0 || follows(u",") || followsWord(u"SELECT"));
     const bool isField = text[index].IsName() && !text.IsSymbol(index + 1, u".") &&
                          !text.IsSymbol(index + 1, u"(") && !followsWord(u"AS");
-    if (!isStar && !isField)
+    const bool marksUnicode = text.IsWord(index, u"N") &&
+                              text[index + 1].kind == Jet::Token::Kind::Text &&
+                              text[index + 1].start == text.EndOf(index);
+    if ((!isStar && !isField) || marksUnicode)
         return {};
-    return FieldUse{.range = {isQualified ? index - 2 : index, index + 1},
+    // A server's views may name the schema too: dbo.tblMain.ID.
+    const bool hasSchema = isQualified && index > 3 && text.IsSymbol(index - 3, u".");
+    return FieldUse{.range = {index - (hasSchema     ? 4
+                                       : isQualified ? 2
+                                                     : 0),
+                              index + 1},
                     .qualifier = isQualified ? text.Value(index - 2) : QString(),
                     .field = text.Value(index)};
 }

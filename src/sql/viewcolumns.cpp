@@ -75,6 +75,11 @@ QString FindJoin(const std::vector<JoinedTable>& tables, const ViewFieldSource& 
 
 }  // namespace
 
+SelectItem FormulaColumn(const QString& field, const QString& formula) {
+    const SqlText text(formula);
+    return {u'(' + text.Written(text.All()) + u')', field};
+}
+
 QString WithColumn(const QString& select, const SelectItem& column) {
     SelectClauses clauses = SplitSelectClauses(select);
     QStringList texts;

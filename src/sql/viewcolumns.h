@@ -4,6 +4,9 @@
 
 // Gives the SELECT of a view one more column. Its condition, groups and order stay.
 
+/// Returns the item of a view's select list that calculates the field.
+SelectItem FormulaColumn(const QString& field, const QString& formula);
+
 /// Appends the column, or replaces the one that has its alias.
 QString WithColumn(const QString& select, const SelectItem& column);
 

@@ -205,7 +205,8 @@ public:
         // Without its dependencies a view lets the columns and views below it be dropped.
         return u"CREATE VIEW %1 AS %2; COMMENT ON VIEW %1 IS %3; DELETE FROM pg_depend WHERE "
                u"deptype = 'n' AND classid = 'pg_rewrite'::regclass"_s.arg(
-            NewName(view.name), (*this)(*view.query), Quoted(u"CREATE VIEW v AS "_s + view.text));
+                   NewName(view.name), (*this)(*view.query),
+                   Quoted(u"CREATE VIEW v AS "_s + view.text));
     }
 
     QString operator()(const Drop& drop) {

@@ -9,8 +9,3 @@ bool DropTableOrView(const QString& name);
 /// Closes the current grid and tries again when something depends on the column. Views that show it
 /// keep their texts. True when the column is gone.
 bool DropDbColumn(const QString& table, const QString& field);
-
-// On SQL Server a default is an object of its own, which holds its column.
-
-QString GetDefaultConstraintName(const QString& table, const QString& field);
-bool DropConstraint(const QString& table, const QString& constraint);

@@ -57,6 +57,15 @@ void RemakePlainIndex(const QString& table, const QStringList& fields) {
                                                          columns.join(u", "_s)));
 }
 
+/// Throws when several rows have the same values in all the columns.
+void RequireDistinctRows(const QString& table, const QString& index, const QStringList& columns) {
+    const QString sql =
+        u"SELECT TOP 1 COUNT(*) FROM %1 WHERE %2 IS NOT NULL GROUP BY %3 HAVING COUNT(*) > 1"_s.arg(
+            QuoteName(table), columns.join(u" IS NOT NULL AND "), columns.join(u", "));
+    if (CDb::Instance().Con().QueryValue(sql).toInt() > 0)
+        throw DbError::Duplicate(index, table);
+}
+
 /// What users call an index: its name tells them something only when it joins several fields.
 QString Described(const QString& name, bool unique) {
     return (unique ? u"Уникальный индекс"_s : u"Индекс"_s) +
@@ -105,6 +114,10 @@ void AddUniqueIndex(const QString& table, const QStringList& fields) {
     for (const CatalogueIndex& index : CDb::Instance().Cat().Indexes(table))
         if (!index.unique && index.name == fields.join(u'_'))
             name += u"_Unique"_s;
+    // A server that refuses the index may end the whole transaction, in which the caller still
+    // wants to look for the repeated values.
+    if (connection.IsOnServer())
+        RequireDistinctRows(table, name, columns);
     connection.Execute(u"CREATE UNIQUE INDEX %1 ON %2 (%3) WITH IGNORE NULL"_s.arg(
         QuoteName(name), QuoteName(table), columns.join(u", "_s)));
     transaction.Commit();

@@ -106,11 +106,9 @@ QString GetSqlLinkField(const QString& sql, const RecordView& view) {
 }
 
 bool AllValuesNumeric(const QString& table, const QString& field) {
-    const bool isServer = CDb::Instance().DbEngine() == Engine::SqlServer;
     const QString name = QuoteName(field);
     const QString sql = u"SELECT TOP 1 "_s + name + u" FROM "_s + QuoteName(table) +
-                        u" WHERE CStr("_s + name +
-                        (isServer ? u") LIKE '%[^0-9.]%'"_s : u") LIKE '%[!0-9.]%'"_s);
+                        u" WHERE CStr("_s + name + u") LIKE '%[!0-9.]%'"_s;
     Recordset rows;
     return OpenRecordset(rows, sql, {.cursor = Recordset::Static}) && rows.Eof();
 }

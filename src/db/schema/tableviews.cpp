@@ -42,7 +42,7 @@ bool IsPlain(const QString& select) {
 }
 
 QString TableViewSql(const QString& view, const QString& baseTable) {
-    if (QString select = GetViewDefinition(view); !IsPlain(select)) {
+    if (QString select = GetEditableViewText(view); !IsPlain(select)) {
         for (const QString& field : GetTableFieldNames(baseTable))
             select = WithTableField(select, baseTable, field, GetTableFieldNames);
         return select;
@@ -96,7 +96,7 @@ bool CDb::ReCreateView(const QString& view, const QString& baseTable) {
 
 bool CDb::AddFieldToView(const QString& view, const QString& field, const QString& caption,
                          const QString& formula) {
-    const QString before = GetViewDefinition(view);
+    const QString before = GetEditableViewText(view);
     const QString select =
         formula.isEmpty() ? WithTableField(before, GetBaseTable(view), field, GetTableFieldNames)
                           : WithColumn(before, {formula, field});

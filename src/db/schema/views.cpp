@@ -1,5 +1,6 @@
 #include "db/schema/views.h"
 
+#include "data/odbc/servertexts.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/host.h"
@@ -11,6 +12,7 @@
 #include "sql/clauses.h"
 #include "sql/likewildcards.h"
 #include "sql/selectlist.h"
+#include "sql/server/viewformulas.h"
 #include "sql/sqlname.h"
 #include "sql/sqltext.h"
 #include "sql/viewtext.h"
@@ -35,7 +37,7 @@ void DeleteFieldSettings(const QString& view, const QString& field) {
 /// Rewrites the stored formulas of the columns that the view's new text calculates in another way.
 void KeepFormulasInStep(const QString& view, const QString& newText) {
     CDb& db = CDb::Instance();
-    const QString oldText = GetViewDefinition(view);
+    const QString oldText = GetEditableViewText(view);
     for (const SelectItem& item : SplitSelectItems(SplitSelectClauses(newText).selectList)) {
         if (item.alias.isEmpty() || db.GetFieldFormula(view, item.alias).isEmpty() ||
             item.expression == GetViewFieldExpression(item.alias, oldText))
@@ -113,7 +115,7 @@ private:
     }
 
     QString TextOf(const QString& view) const {
-        return m_texts.Contains(view) ? m_texts.Value(view) : GetViewDefinition(view);
+        return m_texts.Contains(view) ? m_texts.Value(view) : GetEditableViewText(view);
     }
     /// Through a "*", which needs no new text.
     bool ShowsDropped(const Jet::ResultColumn& column) const {
@@ -140,6 +142,19 @@ bool Remove(const auto&... what) {
     });
 }
 
+void WriteView(const QString& view, const QString& sql, bool asWritten) {
+    Connection& connection = CDb::Instance().Con();
+    Transaction transaction(connection);
+    if (Catalogue(connection).FindView(view))
+        connection.Execute(u"DROP VIEW "_s + QuoteName(view));
+    const QString create = u"CREATE VIEW %1 AS %2"_s;
+    if (asWritten)
+        connection.ExecuteAsWritten(create.arg(StandardName(view), sql));
+    else
+        connection.Execute(create.arg(QuoteName(view), sql));
+    transaction.Commit();
+}
+
 }  // namespace
 
 QString GetViewDefinition(const QString& view) {
@@ -147,6 +162,16 @@ QString GetViewDefinition(const QString& view) {
         return {};
     return Quietly(QString(),
                    [&] { return NormalizeViewSql(CDb::Instance().Cat().ViewText(view)); });
+}
+
+QString GetEditableViewText(const QString& view) {
+    CDb& db = CDb::Instance();
+    const QString text = GetViewDefinition(view);
+    if (!db.Con().IsOnServer())
+        return text;
+    return RestoreFormulas(
+        text, [&](const QString& column) { return db.GetFieldFormula(view, column); },
+        [](const QString& table, const QString& field) { return GetFieldType(table, field).type; });
 }
 
 QString GetViewBaseTable(const QString& view) {
@@ -174,12 +199,11 @@ std::optional<ViewDefault> GetQueryDefaultValue(const QString& view) {
 }
 
 void ReplaceView(const QString& view, const QString& sql) {
-    Connection& connection = CDb::Instance().Con();
-    Transaction transaction(connection);
-    if (Catalogue(connection).FindView(view))
-        connection.Execute(u"DROP VIEW "_s + QuoteName(view));
-    connection.Execute(u"CREATE VIEW %1 AS %2"_s.arg(QuoteName(view), sql));
-    transaction.Commit();
+    WriteView(view, sql, false);
+}
+
+void ReplaceViewAsTyped(const QString& view, const QString& sql) {
+    WriteView(view, sql, CDb::Instance().Con().IsOnServer());
 }
 
 bool CreateView(const QString& view, const QString& sql) {
@@ -194,9 +218,11 @@ bool ChangeViewSQL(const QString& view, const QString& sql) {
                try {
                    if (!IsAdministrator())
                        throw DbError::ChangeDenied();
-                   Transaction transaction(CDb::Instance().Con());
+                   Connection& connection = CDb::Instance().Con();
+                   Transaction transaction(connection);
                    const WorkingViews views;
-                   ReplaceView(view, NormalizeViewSql(sql));
+                   // On one line, a comment of the server's dialect would take in all the rest.
+                   ReplaceViewAsTyped(view, connection.IsOnServer() ? sql : NormalizeViewSql(sql));
                    views.RequireAll();
                    transaction.Commit();
                } catch (const DbError& error) {
@@ -239,7 +265,7 @@ std::vector<StoredField> GetColumnsLostWithColumn(const QString& view, const QSt
 
 bool ReplaceFormulaInViewSql(const QString& view, const QString& field,
                              const QString& oldExpression, const QString& newExpression) {
-    const QString before = GetViewDefinition(view);
+    const QString before = GetEditableViewText(view);
     const QString after = ReplaceFormulaInSelect(before, field, oldExpression, newExpression);
     return after != before && OpenSqlReadOnly(after, true) && CreateView(view, after);
 }

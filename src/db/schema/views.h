@@ -13,6 +13,9 @@
 
 /// The text on one line (`NormalizeViewSql`). Empty when there is no such view.
 QString GetViewDefinition(const QString& view);
+/// Returns the text from which a changed one is made. A server keeps views in its own dialect, so
+/// there the calculated fields get their stored formulas back.
+QString GetEditableViewText(const QString& view);
 /// The table or view that it names first.
 QString GetViewBaseTable(const QString& view);
 QString GetViewCondition(const QString& view);
@@ -27,7 +30,9 @@ std::optional<ViewDefault> GetQueryDefaultValue(const QString& view);
 
 /// Makes a view or gives it another text. Never takes the place of a table.
 void ReplaceView(const QString& view, const QString& sql);
-/// The same for callers that want no exception.
+/// The same for a text that an administrator typed: a server gets it untranslated.
+void ReplaceViewAsTyped(const QString& view, const QString& sql);
+/// `ReplaceView` for callers that want no exception.
 bool CreateView(const QString& view, const QString& sql);
 /// Takes the text that an administrator typed, unless it breaks another view. Tells him why not.
 bool ChangeViewSQL(const QString& view, const QString& sql);

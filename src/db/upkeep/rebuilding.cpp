@@ -2,6 +2,7 @@
 
 #include "data/tablecopy.h"
 #include "db/cdb.h"
+#include "db/schema/views.h"
 #include "db/tables/tables.h"
 #include "sql/fieldtypes.h"
 #include "sql/sqlname.h"
@@ -23,7 +24,10 @@ bool CreateViewWithoutReplicaColumns(const QString& view, Connection& target) {
     static const QRegularExpression replicaColumn(
         uR"((\[[^\]]+\]|\w+)\.s_(Generation|GUID|Lineage),\s*)"_s,
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
-    const QString sql = CDb::Instance().Cat().ViewText(view).remove(replicaColumn);
+    CDb& db = CDb::Instance();
+    // A file reads the stored formulas of a server's view, but not their translations.
+    QString sql = db.Con().IsOnServer() ? GetEditableViewText(view) : db.Cat().ViewText(view);
+    sql.remove(replicaColumn);
     Transaction transaction(target);
     try {
         target.Execute(u"CREATE VIEW %1 AS %2"_s.arg(QuoteName(view), sql));

@@ -83,10 +83,11 @@ ChangeTexts SqlServerChangeTexts() {
             u"FROM INFORMATION_SCHEMA.COLUMNS "
             u"WHERE OBJECT_ID(QUOTENAME(TABLE_SCHEMA) + '.' + QUOTENAME(TABLE_NAME)) = "
             u"OBJECT_ID(QUOTENAME(?)) AND COLUMN_NAME = ?"_s,
-        .defaultName = u"SELECT d.name FROM sys.columns AS c "
-                       u"INNER JOIN sys.default_constraints AS d "
-                       u"ON d.parent_object_id = c.object_id AND d.parent_column_id = c.column_id "
-                       u"WHERE c.object_id = OBJECT_ID(QUOTENAME(?)) AND c.name = ?"_s,
+        .defaultName =
+            u"SELECT d.name FROM sys.columns AS c "
+            u"INNER JOIN sys.default_constraints AS d "
+            u"ON d.parent_object_id = c.object_id AND d.parent_column_id = c.column_id "
+            u"WHERE c.object_id = OBJECT_ID(QUOTENAME(?)) AND c.name = ?"_s,
         .setNullable = SetNullable,
         .addDefault = AddDefault,
         .dropDefault = DropConstraint,

@@ -69,15 +69,6 @@ TEST_F(DatabaseSchema, DropsAColumnOnceNothingDependsOnIt) {
     EXPECT_EQ(grids.closed, 2);
 }
 
-TEST_F(DatabaseSchema, AsksTheServerForTheDefaultOfAColumn) {
-    EXPECT_EQ(GetDefaultConstraintName(u"tblMain"_s, u"City"_s), u"");
-    db.SetDbEngine(Engine::SqlServer);
-    GetDefaultConstraintName(u"tbl'Main"_s, u"City"_s);
-    db.SetDbEngine(Engine::File);
-    EXPECT_TRUE(CurrentError::Last().sql.endsWith(u"t.name = 'tbl''Main' AND c.name = 'City'"))
-        << CurrentError::Last().sql.toStdString();
-}
-
 TEST_F(DatabaseSchema, TellsColumnsAndIndexes) {
     db.Con().Execute(
         u"CREATE TABLE tblCards (ID AutoIncrement CONSTRAINT PrimaryKey PRIMARY KEY, "

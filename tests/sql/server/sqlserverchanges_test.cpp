@@ -27,8 +27,9 @@ TEST(SqlServerChanges, NamesAreQuotedAsEachStatementReadsThem) {
          "OBJECT_ID(N'[tbl''A]') AND name = N'B') ALTER TABLE [tbl'A] DROP CONSTRAINT [B] "
          "ELSE DROP INDEX [B] ON [tbl'A]"},
         {texts.refreshView(u"qdf'A"_s, {}), "EXEC sp_refreshview N'[qdf''A]'"},
-        {texts.dropObstacle(table, u"Сервер не принял команду.\nThe object 'CK_B' is dependent on "
-                                   u"column 'B'.\nALTER TABLE DROP COLUMN B failed."_s),
+        {texts.dropObstacle(table,
+                            u"Сервер не принял команду.\nThe object 'CK_B' is dependent on "
+                            u"column 'B'.\nALTER TABLE DROP COLUMN B failed."_s),
          "ALTER TABLE [tbl'A] DROP CONSTRAINT [CK_B]"},
         {texts.dropObstacle(table, u"The index 'B' is dependent on column 'B'."_s), ""},
     };
@@ -38,8 +39,9 @@ TEST(SqlServerChanges, NamesAreQuotedAsEachStatementReadsThem) {
 
 TEST(SqlServerChanges, ADesignedTableIsTranslatedToTheServersColumns) {
     std::vector<FieldDefinition> fields = {{u"ID"_s, u"Числовой"_s}};
-    for (const QString& type : {u"Текстовый"_s, u"Большой текст"_s, u"Числовой"_s,
-                                u"Числовой дробный"_s, u"Да/Нет"_s, u"Дата и время"_s, u"Картинка"_s})
+    for (const QString& type :
+         {u"Текстовый"_s, u"Большой текст"_s, u"Числовой"_s, u"Числовой дробный"_s, u"Да/Нет"_s,
+          u"Дата и время"_s, u"Картинка"_s})
         fields.push_back({u"F%1"_s.arg(fields.size()), type});
     EXPECT_EQ(
         TranslateSqlToSqlServer(BuildCreateTableSql(u"tblA"_s, fields, Engine::File)).toStdString(),

@@ -23,13 +23,13 @@ void AddStoredColumn(const QString& table, const QString& field, const QString& 
     CDb& db = CDb::Instance();
     const QString base = GetBaseTable(table);
     db.Con().Execute(u"ALTER TABLE %1 ADD COLUMN %2"_s.arg(
-        QuoteName(base), GetUserFieldTypeDdl(base, field, type, db.DbEngine())));
+        QuoteName(base), GetUserFieldTypeDdl(base, field, type, Engine::File)));
     for (const QString& view : {GetCounterpartTable(base), table}) {
         if (view.isEmpty() || view == base || FieldExistsInTable(view, field))
             continue;
         try {
             ReplaceView(view,
-                        WithTableField(GetViewDefinition(view), base, field, GetTableFieldNames));
+                        WithTableField(GetEditableViewText(view), base, field, GetTableFieldNames));
         } catch (const DbError&) {
             // A view that groups rows can't show the field; that matters only to who works in it.
             if (view == table)
@@ -74,8 +74,8 @@ void CreateViewForTable(const QString& table, const QString& view) {
 void AddFieldFromOtherTable(const QString& view, const FieldDesign& field) {
     const ViewFieldSource& source = field.source;
     try {
-        ReplaceView(
-            view, WithJoinedField(GetViewDefinition(view), source, field.name, GetTableFieldNames));
+        ReplaceView(view, WithJoinedField(GetEditableViewText(view), source, field.name,
+                                          GetTableFieldNames));
     } catch (const DbError& error) {
         throw DesignError({DesignFinding::Input::OtherTable,
                            u"Не удалось добавить поле из другой таблицы. Вы можете попробовать "
@@ -104,7 +104,7 @@ void AddViewColumn(const FieldDesign& field, SavedField& saved) {
     if (field.kind == Kind::Joined)
         AddFieldFromOtherTable(saved.table, field);
     else
-        ReplaceView(saved.table, WithColumn(GetViewDefinition(saved.table),
+        ReplaceView(saved.table, WithColumn(GetEditableViewText(saved.table),
                                             FormulaColumn(field.name, field.properties.formula)));
 }
 

@@ -31,7 +31,7 @@ void LoadUniqueness(FieldDesign& field) {
 }
 
 void LoadViewColumn(FieldDesign& field) {
-    const QString select = GetViewDefinition(field.table);
+    const QString select = GetEditableViewText(field.table);
     const QString expression = GetViewFieldExpression(field.name, select);
     const bool isReference = expression.isEmpty() || !SelectItem{expression}.ColumnName().isEmpty();
     if (isReference)

@@ -164,7 +164,8 @@ private:
     QString ViewText() const {
         const QString view =
             m_field.table == m_baseTable ? GetCounterpartTable(m_baseTable) : m_field.table;
-        return view.isEmpty() ? u"SELECT * FROM [%1]"_s.arg(m_baseTable) : GetViewDefinition(view);
+        return view.isEmpty() ? u"SELECT * FROM [%1]"_s.arg(m_baseTable)
+                              : GetEditableViewText(view);
     }
 
     QString FaultOfFormula(const QString& formula) const {
@@ -209,7 +210,7 @@ private:
         const size_t after =
             GetJoinedTables(WithJoinedField(ViewText(), source, m_field.name, GetTableFieldNames))
                 .size();
-        if (after > before && after > mostTables)
+        if (after > before && after > mostTables && !CDb::Instance().Con().IsOnServer())
             Ask(Input::OtherTable,
                 u"При присоединении более трех внешних таблиц может быть достигнут предел "
                 u"сложности представления, а также возможны неочевидные циклические ссылки. "

@@ -12,8 +12,8 @@
 #include "db/tables/tables.h"
 #include "sql/columntypes.h"
 #include "sql/sqlname.h"
-#include "sql/sqltext.h"
 #include "sql/viewcolumns.h"
+#include "util/text/words.h"
 #include "util/values/value.h"
 
 using namespace Qt::StringLiterals;
@@ -83,7 +83,7 @@ void WriteChangedProperties(const FieldDesign& field, const FieldDesign& before)
     if (properties.formula == before.properties.formula)
         properties.formula = stored.formula;
     else
-        ReplaceView(field.table, WithColumn(GetViewDefinition(field.table),
+        ReplaceView(field.table, WithColumn(GetEditableViewText(field.table),
                                             FormulaColumn(field.oldName, properties.formula)));
     WriteFieldProperties(field.table, field.oldName, properties);
     if (properties.caption != stored.caption)
@@ -91,12 +91,37 @@ void WriteChangedProperties(const FieldDesign& field, const FieldDesign& before)
                                 stored.caption, properties.caption);
 }
 
+using ViewTexts = std::vector<std::pair<QString, QString>>;
+
+/// Writes the views in an order in which each finds the new names in those that it stands on. One
+/// that is refused to the end keeps its text.
+void ReplaceViews(ViewTexts texts) {
+    const auto replace = [](const auto& view) { return CreateView(view.first, view.second); };
+    while (std::erase_if(texts, replace) > 0) {
+    }
+}
+
+/// Returns the views of a server whose formulas may use the field. How they are translated depends
+/// on its type.
+ViewTexts TranslatedViewsNaming(const QString& field) {
+    ViewTexts texts;
+    if (!CDb::Instance().Con().IsOnServer())
+        return texts;
+    for (const QString& view : GetTablesList({.tables = false, .service = true})) {
+        const QString text = GetEditableViewText(view);
+        if (text != GetViewDefinition(view) && ContainsWord(text, field))
+            texts.emplace_back(view, text);
+    }
+    return texts;
+}
+
 void ChangeFieldType(const FieldDesign& field) {
     CDb& db = CDb::Instance();
     const QString base = GetBaseTable(field.table);
+    ViewTexts views = TranslatedViewsNaming(field.oldName);
     try {
         db.Cat().RetypeColumn(base,
-                              GetUserFieldTypeDdl(base, field.oldName, field.type, db.DbEngine()));
+                              GetUserFieldTypeDdl(base, field.oldName, field.type, Engine::File));
     } catch (const DbError& error) {
         using enum DbError::Kind;
         if (error.kind() != Mismatch && error.kind() != TooLong && error.kind() != Duplicate)
@@ -106,23 +131,11 @@ void ChangeFieldType(const FieldDesign& field) {
                                field.oldName, field.type, error.Text()),
                            u"Изменение типа поля"_s});
     }
+    ReplaceViews(std::move(views));
     db.SetCompactNeeded(true);
 }
 
-/// Writes the views in an order in which each finds the new names in those that it stands on. One
-/// that is refused to the end keeps its text.
-void ReplaceViews(std::vector<std::pair<QString, QString>> texts) {
-    const auto replace = [](const auto& view) { return CreateView(view.first, view.second); };
-    while (std::erase_if(texts, replace) > 0) {
-    }
-}
-
 }  // namespace
-
-SelectItem FormulaColumn(const QString& field, const QString& formula) {
-    const SqlText text(formula);
-    return {u'(' + text.Written(text.All()) + u')', field};
-}
 
 void MakeUnique(const QString& table, const QStringList& fields) {
     try {
@@ -145,7 +158,7 @@ void RenameField(const QString& table, const QString& field, const QString& newN
     const bool isStored = IsStoredField(table, field);
     const FieldRenaming renaming = RenamingOf(table, field, newName);
     // All texts are read while their names still mean what they meant.
-    std::vector<std::pair<QString, QString>> texts;
+    ViewTexts texts;
     for (const CatalogueTable& view : catalogue.Views()) {
         const QString before = catalogue.ViewText(view.name);
         QString after = RenameFieldInSql(before, renaming, {.tables = {{.table = view.name}}});

@@ -11,8 +11,5 @@ SavedField UpdateField(FieldDesign field);
 /// Renames a column of a table or view, in all views and settings too.
 void RenameField(const QString& table, const QString& field, const QString& newName);
 
-/// Returns the item of a view's select list that calculates the field.
-SelectItem FormulaColumn(const QString& field, const QString& formula);
-
 /// Makes a unique index over the fields. When rows repeat, the error lists some of them.
 void MakeUnique(const QString& table, const QStringList& fields);

@@ -1,6 +1,5 @@
 #include "db/schema/design/structurechange.h"
 
-#include "data/presence.h"
 #include "db/cdb.h"
 #include "db/exclusiveuse.h"
 #include "db/host.h"
@@ -48,7 +47,7 @@ void RequireRightToChangeStructure() {
     if (!IsAdministrator())
         throw DesignError({.text = u"Изменять структуру базы данных может только администратор."_s,
                            .title = title});
-    if (!CDb::Instance().Con().Users().IsAlone())
+    if (!IsAloneInDatabase())
         throw DesignError({.text = ExclusiveUseRefusal(u"изменения структуры БД"_s),
                            .title = title,
                            .icon = Messages::Icon::Information});

@@ -112,7 +112,7 @@ void CreateStoredTable(const TableDesign& table) {
     std::vector<FieldDefinition> fields;
     for (const TableDesign::Field& field : table.fields)
         fields.push_back({field.name, field.type});
-    db.Con().Execute(BuildCreateTableSql(table.name, fields, db.DbEngine()));
+    db.Con().Execute(BuildCreateTableSql(table.name, fields, Engine::File));
     for (const TableDesign::Field& field : table.fields)
         Require(db.UpdateFieldCaption(table.name, field.name, field.caption, true));
 }
@@ -161,7 +161,7 @@ void CreateTable(const TableDesign& design) {
                                                        : u"Создаем новую таблицу %1..."_s)
                                              .arg(table.name));
         if (table.isView)
-            ReplaceView(table.name, table.sql);
+            ReplaceViewAsTyped(table.name, table.sql);
         else
             CreateStoredTable(table);
         Require(CDb::Instance().UpdateTableCaption(table.name, table.caption));
