@@ -36,8 +36,13 @@ void DropStoredField(const QString& table, const QString& field) {
     db.SetCompactNeeded(true);
 }
 
-void DropViewColumn(const QString& view, const QString& field) {
+void DropViewColumn(const QString& view, const QString& field,
+                    const std::vector<StoredField>& lost) {
     Require(RemoveFieldFromViewSql(view, field));
+    // On a server only the stored formulas told what is calculated from it, and they are gone.
+    for (const StoredField& column : lost)
+        if (column.table == view && FieldExistsInTable(view, column.field))
+            Require(RemoveFieldFromViewSql(view, column.field));
     if (FieldExistsInTable(view, field))
         throw DesignError({.text = u"Представление %1 не может обойтись без поля %2. Сначала "
                                    u"измените его выражение SQL."_s.arg(view, field),
@@ -68,10 +73,11 @@ void DeleteField(const QString& table, const QString& fieldInAnyCase) {
                                        u"невозможно различать."_s.arg(field, base),
                                .title = title});
         Messages::Installed().ShowStatus(u"Удаляем поле \"%1\"..."_s.arg(CaptionOf(table, field)));
-        RemoveColumnsFromSettings(LostColumns(table, field));
+        const std::vector<StoredField> lost = LostColumns(table, field);
+        RemoveColumnsFromSettings(lost);
         if (isStored)
             DropStoredField(base, field);
         else
-            DropViewColumn(table, field);
+            DropViewColumn(table, field, lost);
     });
 }
