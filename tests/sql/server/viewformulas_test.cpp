@@ -37,7 +37,7 @@ struct ServerView : testing::Test {
     QMap<QString, QString> formulas = {{u"TwiceCalc"_s, u"[Qty] * 2"_s},
                                        {u"MoreCalc"_s, u"TwiceCalc + 1"_s},
                                        {u"LineCalc"_s, u"Name & ' шт. ' & Qty"_s}};
-    const QString kept = Kept(
+    QString kept = Kept(
         u"SELECT ID, ([Qty] * 2) AS TwiceCalc, (TwiceCalc + 1) AS MoreCalc, "
         u"(Name & ' шт. ' & Qty) AS LineCalc FROM t"_s);
 };
@@ -53,6 +53,23 @@ TEST_F(ServerView, AFormulaFollowsTheOneThatItUses) {
 TEST_F(ServerView, ADeletedFieldLeavesTheRestOfAJoinedText) {
     EXPECT_EQ(Kept(RemoveFieldFromSelect(Editable(), u"t"_s, u"Qty"_s, FieldsOf)).toStdString(),
               Kept(u"SELECT ID, (Name & ' шт. ') AS LineCalc FROM t"_s).toStdString());
+}
+
+TEST_F(ServerView, EveryKindOfFormulaComesBack) {
+    formulas[u"AgeCalc"_s] = u"Year(Now()) - IIf(IsNull([Qty]), 0, Qty/2)"_s;
+    formulas[u"SumCalc"_s] = u"(select SUM(Qty) from t AS a where a.ID > t.ID)"_s;
+    formulas[u"CutCalc"_s] = u"Trim(Mid([Name], 2) & \" \" & MoreCalc)"_s;
+    QString select = kept;
+    for (const QString& column : {u"AgeCalc"_s, u"SumCalc"_s, u"CutCalc"_s})
+        select = WithColumn(select, FormulaColumn(column, formulas[column]));
+    const QString create = u"CREATE VIEW v AS "_s;
+    kept = NormalizeViewSql(Kept(create + select).sliced(create.size()));
+
+    for (const auto& [column, formula] : formulas.asKeyValueRange()) {
+        const SelectItem stored = SplitSelectItems(FormulaColumn(column, formula).ToText())[0];
+        EXPECT_EQ(GetViewFieldExpression(column, Editable()).toStdString(),
+                  stored.expression.toStdString());
+    }
 }
 
 TEST_F(ServerView, AStaleFormulaNeverReplacesWhatTheViewCalculates) {
