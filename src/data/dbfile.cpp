@@ -342,6 +342,22 @@ void DbFile::Copy(Connection& from, const QString& target) {
     file.TakeName();
 }
 
+void DbFile::Derive(Connection& from, const QString& target, Start start,
+                    const std::function<void(Database&)>& finish) {
+    RequireOther(from.Path(), target);
+    const auto reserved = ReserveTarget(target);
+    NewFile file(target);
+    file.Write([&](const QString& path) {
+        if (start == Start::Copy)
+            CopyPages(from.File(), path);
+        else
+            CreateLike(QFile::encodeName(from.Path()).constData(), path);
+        Database draft(path);
+        finish(draft);
+    });
+    file.TakeName();
+}
+
 void DbFile::Compact(const QString& path, const QStringList& keptCounters) {
     RequireOurs(path);
     const auto reserved = Reserve(path);

@@ -6,6 +6,8 @@
 #include <QString>
 #include <QStringList>
 
+#include <functional>
+
 class Connection;
 
 /// Whole database files: what they are, and how they are made, copied, compacted and replaced
@@ -29,6 +31,12 @@ void Create(const QString& path);
 
 /// Copies an open database as it stands now, other users' work included.
 void Copy(Connection& from, const QString& target);
+
+enum class Start { Copy, Empty };
+/// Writes a new database that begins as a copy of an open one, or empty, and is completed by
+/// `finish` before it takes its name.
+void Derive(Connection& from, const QString& target, Start start,
+            const std::function<void(Database& draft)>& finish);
 
 /// Writes the file anew without its gaps. Nobody may have it open, the caller included. Counters
 /// of empty tables start at 1 again, all others go on.

@@ -24,13 +24,13 @@ KeyRenumbering::KeyRenumbering(Connection& connection, const QString& table)
 void KeyRenumbering::CopyRowsOut(const Progress& progress) {
     // Columns without a type keep each value as it is. An empty table numbers its rows from 1.
     const QString columns = (QStringList{m_key} + m_otherColumns).join(u", ");
-    Run(u"CREATE TEMP TABLE MSysRows (MSysNew INTEGER PRIMARY KEY, %1)"_s.arg(columns));
+    Run(u"CREATE TEMP TABLE MSysCopy (MSysNew INTEGER PRIMARY KEY, %1)"_s.arg(columns));
     RunInParts(
-        u"INSERT INTO MSysRows (%1) SELECT %1 FROM %2 WHERE %3 BETWEEN ? AND ? ORDER BY %3"_s.arg(
+        u"INSERT INTO MSysCopy (%1) SELECT %1 FROM %2 WHERE %3 BETWEEN ? AND ? ORDER BY %3"_s.arg(
             columns, Bracketed(m_table), m_key),
         m_table, progress);
     Run(u"CREATE TEMP TABLE MSysKeys (MSysOld INTEGER PRIMARY KEY, MSysNew INTEGER)"_s);
-    Run(u"INSERT INTO MSysKeys SELECT %1, MSysNew FROM MSysRows"_s.arg(m_key));
+    Run(u"INSERT INTO MSysKeys SELECT %1, MSysNew FROM MSysCopy"_s.arg(m_key));
 }
 
 void KeyRenumbering::EmptyTable() {
@@ -46,10 +46,10 @@ void KeyRenumbering::RestartCounter() {
 }
 
 void KeyRenumbering::CopyRowsBack(const Progress& progress) {
-    RunInParts(u"INSERT INTO %1 (%2) SELECT %3 FROM MSysRows WHERE MSysNew BETWEEN ? AND ?"_s.arg(
+    RunInParts(u"INSERT INTO %1 (%2) SELECT %3 FROM MSysCopy WHERE MSysNew BETWEEN ? AND ?"_s.arg(
                    Bracketed(m_table), (QStringList{m_key} + m_otherColumns).join(u", "),
                    (QStringList{u"MSysNew"_s} + m_otherColumns).join(u", ")),
-               u"MSysRows"_s, progress);
+               u"MSysCopy"_s, progress);
     for (const QByteArray& index : std::as_const(m_indexes))
         m_connection.File().Run(index);
 }
@@ -81,7 +81,7 @@ qint64 KeyRenumbering::UpdateLinks(const QString& table, const QString& column,
 }
 
 void KeyRenumbering::DropCopy() {
-    Run(u"DROP TABLE MSysRows; DROP TABLE MSysKeys"_s);
+    Run(u"DROP TABLE MSysCopy; DROP TABLE MSysKeys"_s);
 }
 
 void KeyRenumbering::Run(const QString& sql) {

@@ -54,11 +54,7 @@ void EditSchema(const QString& table, Database& database, const std::function<vo
     edit();
 
     // Other connections, and this one after a rollback, would go on with the old declaration.
-    Statement version(database, "PRAGMA schema_version");
-    version.Step();
-    const qint64 next = version.Int64(0) + 1;
-    version.Reset();
-    database.Run("PRAGMA schema_version = " + QByteArray::number(next));
+    database.Run("PRAGMA schema_version = " + QByteArray::number(database.SchemaVersion() + 1));
     // Reads the new text while it can still be taken back.
     Statement(database, "SELECT 1 FROM " + Bracketed(table).toUtf8()).Step();
 }
@@ -143,6 +139,13 @@ QByteArrayList TakeIndexes(const QString& table, const QString& column, Database
     for (const QString& name : std::as_const(names))
         database.Run("DROP INDEX " + Bracketed(name).toUtf8());
     return texts;
+}
+
+void WriteOutDefault(const QString& table, const ColumnDeclaration& column, Database& database) {
+    const QString value = column.defaultValue.isEmpty() ? u"NULL"_s : column.defaultValue;
+    database.Run(u"UPDATE %1 SET %2 = %2 WHERE %2 IS %3"_s
+                     .arg(Bracketed(table), Bracketed(column.name), value)
+                     .toUtf8());
 }
 
 void Redeclare(const TableDeclaration& before, const TableDeclaration& after, Database& database) {

@@ -12,6 +12,10 @@ class Database;
 /// the statements that make them.
 QByteArrayList TakeIndexes(const QString& table, const QString& column, Database& database);
 
+/// Rows that are older than their column lack its value, and answer whatever its default is at the
+/// moment. This writes the value into them, so that the default may change.
+void WriteOutDefault(const QString& table, const ColumnDeclaration& column, Database& database);
+
 /// Edits the declaration of a table in the stored text, so that no row is touched. Tables that
 /// another program made have a text that is not ours to edit, and are written anew.
 void Redeclare(const TableDeclaration& before, const TableDeclaration& after, Database& database);

@@ -150,6 +150,10 @@ const std::vector<SchemaIndex>& Schema::FindIndexes(QStringView table) const {
     return *entry->indexes;
 }
 
+bool Schema::DrawsKeys(const SchemaTable& table) const {
+    return Find(u"MSysReplica") && std::ranges::any_of(table.columns, &SchemaColumn::counter);
+}
+
 Schema::Entry* Schema::Find(QStringView name) const {
     if (m_entries.empty()) {
         Statement list(m_database,

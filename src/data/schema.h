@@ -62,6 +62,9 @@ public:
     /// The newest first; none of a table that is not there.
     const std::vector<SchemaIndex>& FindIndexes(QStringView table) const;
 
+    /// Returns whether a new row of the table needs a key from `jet_new_key`, as in a replica set.
+    bool DrawsKeys(const SchemaTable& table) const;
+
     void Clear() { m_entries.clear(); }
 
     /// The key of tables that were created without a counter. No list shows it.

@@ -4,6 +4,8 @@
 #include "data/file/filequeryreader.h"
 #include "data/file/filerowwriter.h"
 #include "data/jet/parser.h"
+#include "data/replica/membership.h"
+#include "data/replica/recordedchange.h"
 #include "data/sqlite/fieldrule.h"
 #include "util/values/clock.h"
 #include "util/values/value.h"
@@ -79,7 +81,11 @@ FileBackend::FileBackend(Connection& connection, const QString& path)
       m_database(path),
       m_schema(m_database),
       m_catalogue(connection),
-      m_version(m_database, "PRAGMA schema_version") {}
+      m_newKeys(m_database),
+      m_version(m_database, "PRAGMA schema_version") {
+    const std::optional<Replica::Membership> membership = Replica::Membership::Read(m_database);
+    m_database.SetQueryOnly(membership && membership->readOnly);
+}
 
 void FileBackend::CheckSchema() {
     m_version.Reset();
@@ -132,10 +138,10 @@ int FileBackend::Execute(const QString& sql) {
             FirstValue(tokens);
             return 0;
         } else if constexpr (requires(FileCatalogue catalogue) { catalogue.Run(statement); }) {
-            Transaction transaction(m_connection);
+            Replica::RecordedChange change(m_connection);
             m_connection.BeforeWrite({});
             m_catalogue.Run(statement);
-            transaction.Commit();
+            change.Commit();
             return 0;
         } else {
             return Change(*cached, tokens);
@@ -255,6 +261,7 @@ void FileBackend::EndReading() noexcept {
 
 void FileBackend::NoteWrite(const QString& table, const QStringList& fields) {
     m_writes.Note(table, fields);
+    m_newKeys.BeginStatement();
 }
 
 qint64 FileBackend::DataVersion() {

@@ -4,6 +4,7 @@
 #include "data/file/filecatalogue.h"
 #include "data/jet/translator.h"
 #include "data/presence.h"
+#include "data/replica/newkeys.h"
 #include "data/schema.h"
 #include "data/sqlite/database.h"
 #include "data/sqlite/statement.h"
@@ -78,6 +79,7 @@ private:
     Schema m_schema;
     FileCatalogue m_catalogue;
     WriteLog m_writes;
+    Replica::NewKeys m_newKeys;
     /// While it stands on its row, it holds the file's read lock.
     Statement m_version;
     qint64 m_schemaVersion = -1;

@@ -3,6 +3,7 @@
 #include "data/connection.h"
 #include "data/declaration.h"
 #include "data/jet/parser.h"
+#include "data/replica/recordedchange.h"
 #include "data/rewrite.h"
 #include "data/sqlite/database.h"
 #include "data/sqlite/statement.h"
@@ -124,17 +125,19 @@ void FileCatalogue::EnsureIndexed(const QString& table, const QString& column) {
     };
     if (isIndexed())
         return;
-    Transaction transaction(m_connection);
+    Replica::RecordedChange change(m_connection, Replica::RecordedChange::Purpose::Speed);
     // Another user may have made it while this one waited for the lock.
     if (!isIndexed())
         Run(Jet::CreateIndex{.name = automaticPrefix.toString() + column,
                              .table = table,
                              .columns = {{column, false}}});
-    transaction.Commit();
+    change.Commit();
 }
 
 void FileCatalogue::DeleteIndex(const QString& table, const QString& index) {
+    Replica::RecordedChange change(m_connection);
     Run(Jet::DropIndex{.name = index, .table = table});
+    change.Commit();
 }
 
 void FileCatalogue::SetNullable(const QString& table, const QString& column, bool nullable) {
@@ -160,18 +163,14 @@ void FileCatalogue::SetDefault(const QString& table, const QString& column,
         if (!jetText.trimmed().isEmpty())
             value = DefaultText(Jet::ParseExpression(Jet::Tokens(jetText)), type, changed.name,
                                 m_connection.File());
-        const QString old = std::exchange(changed.defaultValue, value);
-        if (value == old)
-            return;
-        // Rows older than their column lack its value and answer whatever the default is at the
-        // moment: they get it written before that changes.
-        RunText(u"UPDATE %1 SET %2 = %2 WHERE %2 IS %3"_s.arg(
-            Bracketed(name), Bracketed(changed.name), old.isEmpty() ? u"NULL"_s : old));
+        if (value != changed.defaultValue)
+            WriteOutDefault(name, changed, m_connection.File());
+        changed.defaultValue = value;
     });
 }
 
 void FileCatalogue::SetPosition(const QString& table, const QString& column, int position) {
-    Transaction transaction(m_connection);
+    Replica::RecordedChange change(m_connection);
     TableDeclaration declaration = Declaration(table);
     const QString before = declaration.Text();
     auto& columns = declaration.columns;
@@ -184,12 +183,12 @@ void FileCatalogue::SetPosition(const QString& table, const QString& column, int
         return;
     m_connection.BeforeWrite(declaration.name);
     Rebuild(std::move(declaration), m_connection.File());
-    transaction.Commit();
+    change.Commit();
 }
 
 void FileCatalogue::RenameColumn(const QString& table, const QString& column,
                                  const QString& newName) {
-    Transaction transaction(m_connection);
+    Replica::RecordedChange change(m_connection);
     m_connection.BeforeWrite({});
     TableDeclaration declaration = Declaration(table);
     const QString name = declaration.Column(column).name;
@@ -209,14 +208,15 @@ void FileCatalogue::RenameColumn(const QString& table, const QString& column,
             indexes.push_back({index.name, StoredIndexName(declaration.name, renamed)});
     }
     RenameInPlace(declaration, name, newName, indexes, m_connection.File());
-    transaction.Commit();
+    change.NoteRenamed(declaration.name, name, newName);
+    change.Commit();
 }
 
 void FileCatalogue::RetypeColumn(const QString& table, const QString& definition) {
     const Jet::Tokens tokens(u"ALTER TABLE %1 ADD COLUMN %2"_s.arg(Bracketed(table), definition));
     ColumnDeclaration column = ColumnDeclaration::Of(
         std::get<Jet::AddColumn>(Jet::Parse(tokens)).column, m_connection.File());
-    Transaction transaction(m_connection);
+    Replica::RecordedChange change(m_connection);
     m_connection.BeforeWrite({});
     const SchemaColumn before = RequireColumn(RequireTable(m_connection, table), column.name);
     if (before.counter || column.key)
@@ -229,8 +229,10 @@ void FileCatalogue::RetypeColumn(const QString& table, const QString& definition
             column.defaultValue.clear();
         }
     }
-    RetypeInPlace(Declaration(table), column, before.type, m_connection.File());
-    transaction.Commit();
+    const TableDeclaration declaration = Declaration(table);
+    RetypeInPlace(declaration, column, before.type, m_connection.File());
+    change.NoteRetyped(declaration.name, column.name);
+    change.Commit();
 }
 
 TableDeclaration FileCatalogue::Declaration(const QString& table) const {
@@ -238,13 +240,13 @@ TableDeclaration FileCatalogue::Declaration(const QString& table) const {
 }
 
 void FileCatalogue::Alter(const QString& table, const QString& column, const Edit& edit) {
-    Transaction transaction(m_connection);
+    Replica::RecordedChange change(m_connection);
     m_connection.BeforeWrite(table);
     const TableDeclaration before = Declaration(table);
     TableDeclaration after = before;
     edit(after.Column(column));
     Redeclare(before, after, m_connection.File());
-    transaction.Commit();
+    change.Commit();
 }
 
 void FileCatalogue::Run(const Jet::CreateTable& statement) {
@@ -293,7 +295,7 @@ void FileCatalogue::Run(const Jet::DropColumn& statement) {
                 u"Поле '%1' нельзя удалить: оно входит в индекс '%2'."_s.arg(column, index.name));
     const QString automatic = automaticPrefix.toString() + column;
     if (!FindIndex(m_connection, table.name, automatic).isEmpty())
-        DeleteIndex(table.name, automatic);
+        Run(Jet::DropIndex{.name = automatic, .table = table.name});
     RunText(u"ALTER TABLE %1 DROP COLUMN %2"_s.arg(Bracketed(table.name), Bracketed(column)));
 }
 

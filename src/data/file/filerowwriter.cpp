@@ -1,6 +1,7 @@
 #include "data/file/filerowwriter.h"
 
 #include "data/connection.h"
+#include "data/schema.h"
 #include "data/sqlite/database.h"
 
 #include <algorithm>
@@ -13,9 +14,15 @@ qint64 FileRowWriter::Insert(const QString& table, const Values& values) {
         names += u'[' + name + u']';
         places += u"?"_s;
     }
+    const Schema& schema = m_connection.CurrentSchema();
+    const SchemaTable* stored = schema.FindTable(table);
+    if (stored && schema.DrawsKeys(*stored) && !names.contains(u'[' + stored->key + u']')) {
+        names += u'[' + stored->key + u']';
+        places += u"jet_new_key('%1')"_s.arg(QString(stored->name).replace(u'\'', u"''"_s));
+    }
     const QString row =
-        values.empty() ? u"DEFAULT VALUES"_s
-                       : u'(' + names.join(u", ") + u") VALUES ("_s + places.join(u", ") + u')';
+        names.empty() ? u"DEFAULT VALUES"_s
+                      : u'(' + names.join(u", ") + u") VALUES ("_s + places.join(u", ") + u')';
     m_connection.BeforeWrite(table);
     Run(u"INSERT INTO [%1] "_s.arg(table) + row, values);
     return sqlite3_last_insert_rowid(m_connection.File().Handle());

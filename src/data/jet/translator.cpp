@@ -210,6 +210,10 @@ Change Translator::Translate(const Insert& insert) const {
     std::vector<QByteArray> names;
     for (const SchemaColumn* column : target.columns)
         names.push_back(Bracketed(column->name));
+    const bool drawsKey = m_schema.DrawsKeys(*target.table) &&
+                          std::ranges::none_of(target.columns, &SchemaColumn::counter);
+    if (drawsKey)
+        names.push_back(Bracketed(target.table->key));
     change.sql = "INSERT INTO " + Bracketed(change.table) + " (" + Listed(names) + ") ";
 
     std::vector<Typed> values;
@@ -234,6 +238,8 @@ Change Translator::Translate(const Insert& insert) const {
     std::vector<QByteArray> stored;
     for (size_t i = 0; i < values.size(); ++i)
         stored.push_back(Stored(values[i], *target.columns[i], change));
+    if (drawsKey)
+        stored.push_back("jet_new_key(" + Quoted(change.table) + ')');
     change.sql +=
         insert.query ? "SELECT " + Listed(stored) + from : "VALUES (" + Listed(stored) + ')';
     return change;

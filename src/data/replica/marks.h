@@ -27,7 +27,9 @@ private:
     int m_wereEnabled = 1;
 };
 
-struct ChangeMark {
+namespace Replica {
+
+struct Mark {
     qint64 key = 0;
     qint64 time = 0;  ///< of the last change, in milliseconds since 1970
     /// Becomes the identity of a new row. It is drawn at the first mark, so that a backup that
@@ -43,5 +45,7 @@ void DropMarkTriggers(Database& file);
 void MarkRows(Database& file, const QString& table, qint64 tableId, const QString& condition);
 bool HasMarks(Database& file);
 /// Returns the marks of a table in the order of their keys.
-std::vector<ChangeMark> ReadMarks(Database& file, qint64 tableId);
+std::vector<Mark> ReadMarks(Database& file, qint64 tableId);
 void DeleteAllMarks(Database& file);
+
+}  // namespace Replica

@@ -146,6 +146,23 @@ Database::Database(const QString& path, Access access) {
     Run(settings);
 }
 
+QString Database::Path() const {
+    return QString::fromUtf8(sqlite3_db_filename(Handle(), "main"));
+}
+
+qint64 Database::SchemaVersion() {
+    Statement version(*this, "PRAGMA schema_version");
+    version.Step();
+    return version.Int64(0);
+}
+
+void Database::SetQueryOnly(bool on) noexcept {
+    // This pragma sets a flag and does not touch the file, so it can't fail.
+    if (std::exchange(m_isQueryOnly, on) != on)
+        sqlite3_exec(Handle(), on ? "PRAGMA query_only = ON" : "PRAGMA query_only = OFF", nullptr,
+                     nullptr, nullptr);
+}
+
 bool Database::WaitForLock(int tries) {
     if (!m_nextWait.hasExpired())
         return false;
@@ -201,7 +218,8 @@ DbError Database::Error(int code) {
         case SQLITE_LOCKED:
             return DbError::Locked({});
         case SQLITE_READONLY:
-            return DbError::ReadOnly(u"Файл базы данных защищён от записи."_s);
+            return DbError::ReadOnly(m_isQueryOnly ? u"Эта реплика создана только для чтения."_s
+                                                   : u"Файл базы данных защищён от записи."_s);
         case SQLITE_TOOBIG:
             return DbError::TooComplex();
         default:

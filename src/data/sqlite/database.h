@@ -24,6 +24,13 @@ public:
     Q_DISABLE_COPY_MOVE(Database)
 
     sqlite3* Handle() const { return m_handle.get(); }
+    QString Path() const;
+    /// Returns a number that changes with every change of tables, indexes and views.
+    qint64 SchemaVersion();
+
+    /// A read-only replica refuses all writes of this connection in this way.
+    void SetQueryOnly(bool on) noexcept;
+    bool IsQueryOnly() const { return m_isQueryOnly; }
 
     /// Runs statements of SQLite's own that give no rows.
     void Run(const QByteArray& sql);
@@ -47,4 +54,5 @@ private:
     QDeadlineTimer m_nextWait;
     std::unique_ptr<sqlite3, Closer> m_handle;
     std::optional<DbError> m_failure;
+    bool m_isQueryOnly = false;
 };

@@ -74,3 +74,8 @@ QString Statement::Text(int column) const {
     const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(Handle(), column));
     return QString::fromUtf8(text, sqlite3_column_bytes(Handle(), column));
 }
+
+QByteArrayView Statement::Bytes(int column) const {
+    const auto* bytes = static_cast<const char*>(sqlite3_column_blob(Handle(), column));
+    return {bytes, sqlite3_column_bytes(Handle(), column)};
+}

@@ -37,6 +37,8 @@ public:
     qint64 Int64(int column) const { return sqlite3_column_int64(Handle(), column); }
     bool IsNull(int column) const { return sqlite3_column_type(Handle(), column) == SQLITE_NULL; }
     QString Text(int column) const;
+    /// The view lasts until the next step.
+    QByteArrayView Bytes(int column) const;
 
 private:
     struct Finalizer {

@@ -1,0 +1,60 @@
+#include "data/replica/recordedchange.h"
+
+#include "data/replica/conflicts.h"
+#include "data/replica/membership.h"
+#include "data/replica/sealing.h"
+#include "data/sqlite/database.h"
+
+using namespace Qt::StringLiterals;
+
+namespace Replica {
+
+namespace {
+
+bool IsMasterOrRefuse(Connection& connection, RecordedChange::Purpose purpose) {
+    const ReplicaType type = StateOf(connection).type;
+    if (type > ReplicaType::Master && purpose == RecordedChange::Purpose::Structure)
+        throw DbError(DbError::Kind::Other,
+                      u"Невозможно изменение структуры базы данных для этой реплики. Структуру "
+                      u"можно менять только в основной реплике!"_s);
+    return type == ReplicaType::Master;
+}
+
+}  // namespace
+
+RecordedChange::RecordedChange(Connection& connection, Purpose purpose)
+    : m_connection(connection),
+      m_isMaster(IsMasterOrRefuse(connection, purpose)),
+      m_transaction(connection) {
+    if (!m_isMaster)
+        return;
+    m_unmarked.emplace(connection.File());
+    m_schemaVersion = connection.File().SchemaVersion();
+}
+
+void RecordedChange::NoteRenamed(const QString& table, const QString& field,
+                                 const QString& newName) {
+    if (m_isMaster)
+        KeepFieldId(m_connection.File(), table, field, newName);
+}
+
+void RecordedChange::NoteRetyped(const QString& table, const QString& field) {
+    if (!m_isMaster)
+        return;
+    Database& file = m_connection.File();
+    MarkRows(file, table, ForgetFieldId(file, table, field), u"1"_s);
+}
+
+void RecordedChange::Commit() {
+    Database& file = m_connection.File();
+    if (m_isMaster && file.SchemaVersion() != m_schemaVersion) {
+        RequireConflictsTable(file);
+        AdoptStructure(file);
+        Membership membership = *Membership::Read(file);
+        membership.AddStructureChange();
+        membership.Write(file);
+    }
+    m_transaction.Commit();
+}
+
+}  // namespace Replica
