@@ -151,8 +151,10 @@ int ServerBackend::Insert(const QString& statement, const QVariantList& values,
 
     const auto run = [&] {
         const OdbcResult result = m_link.Run(statement + u"; "_s + texts.identity, values);
-        m_connection.SetIdentity(result.changed > 0 ? result.FirstValue().toLongLong() : 0);
-        return result.changed;
+        const bool isCounted = !result.rows.empty() && result.columns.size() > 1;
+        const int rows = isCounted ? result.rows[0][1].toInt() : result.changed;
+        m_connection.SetIdentity(rows > 0 ? result.FirstValue().toLongLong() : 0);
+        return rows;
     };
     if (!fields.contains(key, Qt::CaseInsensitive))
         return run();

@@ -113,10 +113,18 @@ void ServerLink::Begin() {
 }
 
 void ServerLink::Commit() {
-    if (m_depth == 1)
-        Run(m_texts.commit);
-    else
-        RunForSavepoint(m_texts.releaseSavepoint, m_depth);
+    try {
+        if (m_depth == 1)
+            Run(m_texts.commit);
+        else
+            RunForSavepoint(m_texts.releaseSavepoint, m_depth);
+    } catch (const DbError& error) {
+        if (m_session || m_depth > 1)
+            throw;
+        // The line may have broken after the server had committed.
+        throw DbError(error.kind(),
+                      error.Text() + u"\nПроверьте, сохранились ли последние изменения."_s);
+    }
     --m_depth;
 }
 

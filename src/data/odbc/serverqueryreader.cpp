@@ -11,6 +11,10 @@ namespace {
 
 constexpr size_t mostKeysInList = 1000;
 
+QString NumberedName(int column) {
+    return u"c%1"_s.arg(column);
+}
+
 bool AreDistinct(const RowKeys& keys) {
     std::vector<qint64> sorted(keys.Size());
     for (quint32 row = 0; row < keys.Size(); ++row)
@@ -76,6 +80,7 @@ RowKeys ServerQueryReader::Keys() {
     RowKeys keys = m_keysRead ? *std::exchange(m_keysRead, std::nullopt) : ReadKeys();
     if (m_selection->query->orderBy.empty())
         keys.Sort();
+    m_keyCount = keys.Size();
     return keys;
 }
 
@@ -142,17 +147,22 @@ QString ServerQueryReader::Item(int column, const QString& expression) const {
     return IsPicture(column) ? m_backend.Link().Texts().byteLength.arg(expression) : expression;
 }
 
-QString ServerQueryReader::PageSelect() const {
+QString ServerQueryReader::NumberedColumns() const {
     const SelectParts parts = SelectParts::Cut(m_source);
     const QString rows = m_backend.TranslateSelect(
         u"SELECT %1 %2 %3"_s.arg(parts.items, parts.from, m_pagesNeedWhere ? parts.where : u""_s));
-    QStringList names, items;
-    for (int i = 0; i < int(m_columns.size()); ++i) {
-        names += u"c%1"_s.arg(i);
-        items += Item(i, names.back());
-    }
-    return u"SELECT %1 FROM (%2) AS q(%3) WHERE %4 IN"_s.arg(
-        items.join(u", "), rows.trimmed(), names.join(u", "), names[m_selection->KeyColumn()]);
+    QStringList names;
+    for (int i = 0; i < int(m_columns.size()); ++i)
+        names += NumberedName(i);
+    return u"(%1) AS q(%2)"_s.arg(rows.trimmed(), names.join(u", "));
+}
+
+QString ServerQueryReader::PageSelect() const {
+    QStringList items;
+    for (int i = 0; i < int(m_columns.size()); ++i)
+        items += Item(i, NumberedName(i));
+    return u"SELECT %1 FROM %2 WHERE %3 IN"_s.arg(items.join(u", "), NumberedColumns(),
+                                                  NumberedName(m_selection->KeyColumn()));
 }
 
 QString ServerQueryReader::FirstTableSelect() const {
@@ -174,4 +184,23 @@ QVariant ServerQueryReader::Picture(const PackedRow& row, int column) {
         StandardName(Sources()[field.source].key), QString::number(*key));
     const QVariant picture = m_backend.Link().Run(sql).FirstValue();
     return picture.isValid() ? picture : Values::Null();
+}
+
+std::optional<RowKeys> ServerQueryReader::Matching(const Condition& condition) {
+    const Condition::Comparison* single = condition.Single();
+    if (m_keyCount <= mostKeysInList || !single || single->op != Jet::Operator::Equal)
+        return {};
+    const int type = m_columns[single->column].type;
+    const int literal = single->literal.typeId();
+    if (!(literal == QMetaType::Int && Ado::IsWhole(type)) &&
+        !(literal == QMetaType::QString && (type == Ado::VarWChar || type == Ado::VarChar)))
+        return {};
+    const QString sql = u"SELECT %1 FROM %2 WHERE %3 = ?"_s.arg(
+        NumberedName(m_selection->KeyColumn()), NumberedColumns(), NumberedName(single->column));
+    RowKeys keys(1);
+    m_backend.Link().Run(sql, {single->literal}, [&](OdbcRow& row) {
+        keys.Append({row.front().toLongLong()});
+        return true;
+    });
+    return keys;
 }

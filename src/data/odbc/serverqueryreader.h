@@ -25,6 +25,9 @@ public:
     RowKeys Keys() override;
     std::vector<PackedRow> Rows(const RowKeys& keys, const std::vector<quint32>& rows) override;
     QVariant Picture(const PackedRow& row, int column) override;
+    /// Answers only the search for one number or short text among many rows. Few rows are read
+    /// faster than their table is searched.
+    std::optional<RowKeys> Matching(const Condition& condition) override;
 
 private:
     using RowsByKey = std::unordered_map<qint64, PackedRow>;
@@ -33,6 +36,8 @@ private:
     void ReadPage(std::vector<qint64> keys, RowsByKey& found);
     /// Returns false when a key came twice.
     bool ReadRows(const QString& select, const std::vector<qint64>& keys, RowsByKey& found);
+    /// Returns the query's items and FROM as a table whose columns are named c0, c1 and so on.
+    QString NumberedColumns() const;
     /// These return a SELECT of all columns that lacks only the list of keys behind its "IN".
     QString PageSelect() const;
     QString FirstTableSelect() const;
@@ -44,6 +49,7 @@ private:
     RowColumns m_columns;
     QString m_source;
     QString m_pageSelect;
+    quint32 m_keyCount = 0;
     /// Set when WHERE decides which joined row belongs to a key.
     bool m_pagesNeedWhere = false;
     mutable std::optional<bool> m_isKeyed;

@@ -30,6 +30,9 @@ qint64 ServerRowWriter::Insert(const QString& table, const Values& values) {
                             ? u"DEFAULT VALUES"_s
                             : u"(%1) VALUES (%2)"_s.arg(names.join(u", "), places.join(u", "));
     m_backend.Insert(u"INSERT INTO %1 %2"_s.arg(StandardName(table), row), bound, table, fields);
+    // A trigger of the server may have taken the row elsewhere.
+    if (m_connection.Identity() == 0)
+        throw DbError(DbError::Kind::Other, u"Сервер не сообщил код новой записи."_s);
     return m_connection.Identity();
 }
 

@@ -61,7 +61,8 @@ struct ServerTexts {
     /// A type that is not listed is read as text.
     std::vector<Type> types;
 
-    /// Gives the new key. It is sent in one batch with the INSERT.
+    /// Sent in one batch with an INSERT. Gives the new key, and behind it the number of new rows
+    /// if the driver can't be trusted to tell that for a batch.
     QString identity;
     /// Sent before and after an INSERT that supplies the counter's value. %1 is the quoted table.
     QString allowOwnKeys;

@@ -188,7 +188,7 @@ const ServerTexts& SqlServerTexts() {
                   {u"varbinary", Ado::LongVarBinary},
                   {u"timestamp", Ado::LongVarBinary},
                   {u"image", Ado::LongVarBinary}},
-        .identity = u"SELECT CONVERT(BIGINT, SCOPE_IDENTITY())"_s,
+        .identity = u"SELECT CONVERT(BIGINT, SCOPE_IDENTITY()), @@ROWCOUNT"_s,
         .allowOwnKeys = u"SET IDENTITY_INSERT %1 ON"_s,
         .forbidOwnKeys = u"SET IDENTITY_INSERT %1 OFF"_s,
         .byteLength = u"DATALENGTH(%1)"_s,

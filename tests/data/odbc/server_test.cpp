@@ -69,8 +69,8 @@ TEST_F(OnServer, AMillionRowsOpenPageAndChange) {
         uR"(INSERT INTO "tblBig" ("Code") SELECT 2 * n FROM generate_series(1, 1000000) AS n)"_s);
     Open(u"SELECT * FROM TBLBIG"_s);
     EXPECT_EQ(rows.RecordCount(), 1'000'000);
-    rows.Find(u"[ID]=987654"_s);
-    EXPECT_EQ(rows.Fields(u"Code"_s).Value(), 1975308);
+    rows.Find(u"[Code]=1975308"_s);
+    EXPECT_EQ(rows.AbsolutePosition(), 987654);
 
     rows.Fields(u"Code"_s).SetValue(7);
     rows.Update();
@@ -175,6 +175,7 @@ TEST_F(OnServer, FindFilterAndSortReadPagesNotSingleRows) {
         return Value(u"SELECT last_value FROM statements"_s).toInt() - before;
     };
     EXPECT_EQ(statementsOf([&] { rows.ValueAt(101, 0), rows.ValueAt(200, 0); }), 1);
+    EXPECT_LE(statementsOf([&] { rows.Find(u"NurseID = 9"_s); }), 1);
     EXPECT_LE(statementsOf([&] { rows.Find(u"Price = 1001"_s); }), 5);
     EXPECT_EQ(rows.Fields(u"ID"_s).Value(), 2002);
     EXPECT_LE(statementsOf([&] { rows.SetSort(u"Price DESC"_s); }), 5);
