@@ -2,6 +2,7 @@
 
 #include "sql/server/rules.h"
 
+#include <QRegularExpression>
 #include <QStringList>
 
 #include <algorithm>
@@ -11,6 +12,23 @@ using namespace ServerRules;
 using Kind = Jet::Token::Kind;
 
 namespace {
+
+/// The server takes a backslash at the end of a line for a continuation, and drops it together with
+/// the line break. Such a text is sent in pieces, the first one long so that none is cut off.
+void KeepBackslashesAtLineEnds(Draft& draft) {
+    static const QRegularExpression lineEnd(uR"(\\(?=[\r\n]))"_s);
+    Edits edits;
+    for (size_t i = 0; i < draft.Size(); ++i) {
+        if (!draft.Is(i, Kind::Text))
+            continue;
+        QString literal = draft.Written({i, i + 1});
+        if (literal.contains(lineEnd))
+            edits.push_back({{i - (draft.IsWord(i - 1, u"N") && draft.IsAttached(i)), i + 1},
+                             u"(CONVERT(NVARCHAR(MAX), '') + %1)"_s.arg(
+                                 literal.replace(lineEnd, uR"(\' + ')"_s))});
+    }
+    draft.Apply(edits);
+}
 
 void MarkUnicodeTexts(Draft& draft) {
     Edits edits;
@@ -83,8 +101,8 @@ bool MayHideStatement(const Draft& draft, size_t index) {
 
 QString ToServerStatement(const QString& translated) {
     Draft draft(translated);
-    for (const auto step :
-         {UseSingleQuotes, MarkUnicodeTexts, SeparateMinusSigns, FilterIndex, NameDeletedAlias})
+    for (const auto step : {UseSingleQuotes, KeepBackslashesAtLineEnds, MarkUnicodeTexts,
+                            SeparateMinusSigns, FilterIndex, NameDeletedAlias})
         step(draft);
     return draft.Sql();
 }

@@ -152,10 +152,11 @@ const ServerTexts& SqlServerTexts() {
         .opening = {u"SET LANGUAGE us_english"_s, u"SET DATEFORMAT ymd"_s,
                     u"SET LOCK_TIMEOUT 5000"_s, u"SET TEXTSIZE 2147483647"_s,
                     // Filtered indexes and "names" need these, whatever the server's defaults are.
-                    u"SET QUOTED_IDENTIFIER, ANSI_NULLS, ANSI_NULL_DFLT_ON, ANSI_PADDING, "
-                    u"ANSI_WARNINGS, ARITHABORT, CONCAT_NULL_YIELDS_NULL ON"_s,
-                    u"SET NOCOUNT, XACT_ABORT, IMPLICIT_TRANSACTIONS, NUMERIC_ROUNDABORT OFF"_s},
-        .provisions = {u"IF OBJECT_ID(N'dbo.Format') IS NULL EXEC (%1)"_s.arg(
+                    u"SET QUOTED_IDENTIFIER ON; SET ANSI_NULLS ON; SET ANSI_NULL_DFLT_ON ON; "
+                    u"SET ANSI_PADDING ON; SET ANSI_WARNINGS ON; SET ARITHABORT ON; "
+                    u"SET CONCAT_NULL_YIELDS_NULL ON; SET NUMERIC_ROUNDABORT OFF"_s,
+                    u"SET NOCOUNT OFF; SET XACT_ABORT OFF; SET IMPLICIT_TRANSACTIONS OFF"_s},
+        .provisions = {u"IF OBJECT_ID(N'dbo.Format') IS NULL EXEC sys.sp_executesql %1"_s.arg(
             UnicodeLiteral(formatFunction.trimmed().toString()))},
 
         .translate = Translate,

@@ -62,6 +62,11 @@ TEST(SqlServerTexts, ADescriptionDropsHiddenColumnsAndCountsCharacters) {
     EXPECT_TRUE(SqlServerTexts().describe(u"SELECT 'a'"_s).contains(u"N'SELECT ''a'''"));
 }
 
+TEST(SqlServerTexts, ABackslashAtTheEndOfALineIsNoContinuation) {
+    EXPECT_EQ(SqlServerTexts().translate(u"UPDATE t SET a = 'D:\\Снимки\\\r\nb'"_s, {}),
+              u"UPDATE t SET a = (CONVERT(NVARCHAR(MAX), '') + N'D:\\Снимки\\' + '\r\nb')"_s);
+}
+
 // A view that can't be parsed has no keys, so its grid would be read-only.
 TEST(SqlServerTexts, TheOutlineOfATranslatedViewParses) {
     const ServerTexts& texts = SqlServerTexts();
