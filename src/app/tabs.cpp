@@ -192,20 +192,6 @@ void RefreshTabs() {
     ShowTab();
 }
 
-int FindTab(const QString& captionOrTable) {
-    for (const Qt::CaseSensitivity letterCase : {Qt::CaseSensitive, Qt::CaseInsensitive}) {
-        for (int tab = 0; tab < Tabs().count(); ++tab) {
-            if (Tabs().tabText(tab).compare(captionOrTable, letterCase) == 0)
-                return tab;
-        }
-    }
-    for (int tab = 0; tab < Tabs().count(); ++tab) {
-        if (GetTabGrid(tab)->DbTable() == captionOrTable)
-            return tab;
-    }
-    return -1;
-}
-
 bool IsTabVisible(const QString& table) {
     if (!CDb::Instance().IsOpen())
         return false;

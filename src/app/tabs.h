@@ -12,9 +12,6 @@ class RecordView;
 void AddTab(MainTabs& tabs, const QString& table);
 /// Adds and removes tabs to match the user's setting. Tabs that stay are not reloaded.
 void RefreshTabs();
-/// Returns the index of a tab, even a hidden one, or -1. It matches the caption, preferring the
-/// exact letter case, and then the table's name.
-int FindTab(const QString& captionOrTable);
 /// Returns whether the signed-in user has a tab for the table, even a hidden one.
 bool IsTabVisible(const QString& table);
 /// Closes everything that shows the table or its view. Its tab and all tabs after it are removed;

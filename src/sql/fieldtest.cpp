@@ -104,10 +104,6 @@ bool FieldTest::Matches(const QVariant& fieldValue) const {
     return false;
 }
 
-bool FieldTest::HasTail() const {
-    return !tail.isEmpty() || std::ranges::any_of(parts, &FieldTest::HasTail);
-}
-
 bool FieldTest::Holds(const QVariant& fieldValue) const {
     QVariant left = fieldValue;
     if (subject == Subject::Absolute)

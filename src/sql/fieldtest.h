@@ -46,7 +46,6 @@ struct FieldTest {
     QString Sql(const QString& field, Engine engine) const;
     /// Null meets only what asks for it. A tail can't be tried and never holds.
     bool Matches(const QVariant& fieldValue) const;
-    bool HasTail() const;
 
 private:
     QString OwnSql(const QString& field, Engine engine) const;

@@ -131,17 +131,6 @@ TEST_F(Tabs, OfTablesThatOthersDeletedWaitForThem) {
     EXPECT_TRUE(enabled());
 }
 
-TEST_F(Tabs, AreFoundByCaptionOrTable) {
-    db.UpdateTableCaption(u"tblVisits"_s, u"Визиты"_s);
-    db.UpdateTableCaption(u"tblUsers"_s, u"визиты"_s);
-    Choose({.others = {u"tblVisits"_s, u"tblUsers"_s}});
-    MainWindow().sstMain->setTabVisible(2, false);
-    EXPECT_EQ(FindTab(u"визиты"_s), 2);
-    EXPECT_EQ(FindTab(u"ВИЗИТЫ"_s), 1);
-    EXPECT_EQ(FindTab(u"tblVisits"_s), 1);
-    EXPECT_EQ(FindTab(u"Gone"_s), -1);
-}
-
 TEST_F(Tabs, LetGoOfATableThatWillChange) {
     for (const QString& sql :
          {u"CREATE TABLE tblMainOld (ID INTEGER)"_s,

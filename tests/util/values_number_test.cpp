@@ -86,7 +86,7 @@ TEST(Numbers, MoneyStaysExact) {
     sum.Add(499'999'999'999.9999);
     sum.Add(0.0001);
     EXPECT_EQ(sum.Total(), 500e9);
-    sum.Subtract(500e9);
+    sum.Add(-500e9);
     EXPECT_EQ(sum.Total(), 0);
 
     // 0.0001 and 0.0003 by two are halves of the last place: both go to the even one.
@@ -94,7 +94,7 @@ TEST(Numbers, MoneyStaysExact) {
     EXPECT_EQ(sum.Average(2), 0);
     sum.Add(0.0002);
     EXPECT_EQ(sum.Average(2), 0.0002);
-    sum.Subtract(0.0006);
+    sum.Add(-0.0006);
     EXPECT_EQ(sum.Average(2), -0.0002);
     EXPECT_EQ(sum.Average(0), 0);
 }

@@ -104,7 +104,7 @@ TEST(Like, MatchesAsTheDatabaseDoes) {
     for (const auto& [pattern, text, matches] : cases) {
         const std::string name = pattern.toStdString() + " on " + text.toStdString();
         EXPECT_EQ(LikePattern(pattern).Matches(text), matches) << name;
-        EXPECT_EQ(LikePattern(pattern.toStdString()).Matches(text.toStdString()), matches) << name;
+        EXPECT_EQ(LikePattern(pattern).Matches(text.toStdString()), matches) << name;
     }
 }
 

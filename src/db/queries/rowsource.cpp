@@ -95,10 +95,6 @@ const QString& RowSource::Caption() const {
     return d->layout->caption;
 }
 
-const QString& RowSource::Sql() const {
-    return d->sql;
-}
-
 const std::vector<SourceColumn>& RowSource::Columns() const {
     return d->layout->columns;
 }

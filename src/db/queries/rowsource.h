@@ -33,7 +33,6 @@ public:
 
     const QString& Table() const;
     const QString& Caption() const;
-    const QString& Sql() const;
 
     /// Returns the columns in the order on screen, those that the user has switched off included,
     /// and then the binary fields.

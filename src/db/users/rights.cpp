@@ -367,7 +367,3 @@ bool MayDelete(const QString& table) {
 bool MayDelete(const QString& table, Recordset& rows) {
     return MayDelete(table) && MayChange(table, rows);
 }
-
-bool MayDelete(const QString& table, const QVariant& key) {
-    return MayDelete(table) && MayChange(table, key);
-}

@@ -71,4 +71,3 @@ bool MayChangeField(const QString& table, const QString& field);
 /// Returns whether the user may delete any record of the table at all.
 bool MayDelete(const QString& table);
 bool MayDelete(const QString& table, Recordset& rows);
-bool MayDelete(const QString& table, const QVariant& key);

@@ -41,7 +41,6 @@ public:
     /// Declares the namespace at the root element when `scope` does not know it yet.
     static Namespace Declare(pugi::xml_node scope, const char* uri, const char* preferredPrefix);
 
-    bool IsDeclared() const { return m_declared; }
     /// Returns "w:p" for "p", or "p" in the default namespace.
     std::string Name(std::string_view local) const;
     bool Is(pugi::xml_node node, std::string_view local) const;

@@ -1,7 +1,6 @@
 #include "grid/cells/reopening.h"
 
 #include "db/currenterror.h"
-#include "db/rows/delimitedrows.h"
 #include "db/rows/navigation.h"
 #include "db/statements.h"
 #include "sql/clauses.h"
@@ -42,14 +41,6 @@ private:
     int m_leftCol;
 };
 
-std::vector<ViewField> FieldsOfColumns(const GridControl& grid) {
-    std::vector<ViewField> fields;
-    for (int i = 0; i < grid.ColumnCount(); ++i)
-        fields.push_back(
-            {.dataField = grid.Columns(i).DataField(), .caption = grid.Columns(i).Caption()});
-    return fields;
-}
-
 }  // namespace
 
 bool ReopenRecordset(GridControl& grid, const QString& sql, bool keepPlace) {
@@ -74,20 +65,6 @@ bool ReopenRecordset(GridControl& grid, const QString& sql, bool keepPlace) {
     if (keepPlace)
         place.ReturnTo(grid);
     return true;
-}
-
-bool ReopenList(GridControl& grid, const QString& text, const QString& rowSeparator) {
-    if (!grid.Update())
-        return false;
-    const std::vector<ViewField> columns = FieldsOfColumns(grid);
-    const QString firstRow =
-        text.section(text.contains(rowSeparator) ? rowSeparator : u"~"_s, 0, 0);
-    std::shared_ptr<Recordset> rows;
-    if (!text.isEmpty() && firstRow.count(u'|') + 1 == qsizetype(columns.size()))
-        rows = TextToRecordset(text, {.rowSeparator = rowSeparator}, {.gridColumns = columns});
-    else
-        rows = CreateRecordsetFromColumns(columns, true);
-    return grid.SetDataSource(std::move(rows));
 }
 
 bool RequeryGrid(GridControl& grid, const QString& statusText) {

@@ -12,11 +12,6 @@ class GridControl;
 /// `CurrentError::Last()`.
 bool ReopenRecordset(GridControl& grid, const QString& sql, bool keepPlace = false);
 
-/// Shows a stored list, its fields divided by "|". A text that doesn't fit the columns gives none
-/// of its rows.
-bool ReopenList(GridControl& grid, const QString& text,
-                const QString& rowSeparator = QStringLiteral("\r"));
-
 /// Reloads the rows after a statement has changed them, keeping the current record. If that is
 /// gone, the record now in its place becomes current.
 bool RequeryGrid(GridControl& grid, const QString& statusText = {});

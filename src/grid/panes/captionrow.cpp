@@ -148,10 +148,6 @@ void CaptionRow::SetType(const QString& type, const QString& table, bool updatab
     picTableTypeIcon->setToolTip(u"Тип таблицы: необновляемое представление"_s);
 }
 
-QString CaptionRow::CountText() const {
-    return txtTotalCount->text();
-}
-
 void CaptionRow::SetCount(const Count& count) {
     txtTotalCount->setText(count.text);
     txtTotalCount->setToolTip(count.tip);

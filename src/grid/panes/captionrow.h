@@ -29,7 +29,6 @@ public:
         /// An invalid colour means the usual text colour.
         QColor colour = {};
     };
-    QString CountText() const;
     void SetCount(const Count& count);
     void Clear();
 

@@ -3,7 +3,6 @@
 #include "db/cdb.h"
 #include "db/dictionary.h"
 #include "db/settings/subtabledefinition.h"
-#include "db/tables/fields.h"
 #include "db/tables/tables.h"
 #include "grid/subtables/subtablepage.h"
 #include "ui/controls/find.h"
@@ -273,20 +272,6 @@ GridControl* SubTablesPane::Current() const {
 GridControl* SubTablesPane::Find(const QString& table) const {
     const auto found = std::ranges::find(d->subTables, table, &SubTablePage::Table);
     return found == d->subTables.end() ? nullptr : &(*found)->Grid();
-}
-
-GridControl* SubTablesPane::FindByField(const QString& field) const {
-    QList<SubTablePage*> pages = d->subTables;
-    if (SubTablePage* selected = d->Selected())
-        pages.prepend(selected);
-    for (const SubTablePage* page : std::as_const(pages)) {
-        GridControl& grid = page->Grid();
-        const bool has = grid.HasDataColumns() ? grid.FindColumn(field) != nullptr
-                                               : FieldExistsInTable(page->Table(), field);
-        if (has)
-            return &grid;
-    }
-    return nullptr;
 }
 
 QString SubTablesPane::TotalsLine(GridControl& grid, const QString& gridSql) const {

@@ -47,9 +47,6 @@ public:
     /// Returns the grid of the selected tab, or null.
     GridControl* Current() const;
     GridControl* Find(const QString& table) const;
-    /// Returns the grid that has the field, trying the selected one first. A page that was never
-    /// shown is judged by the fields of its table.
-    GridControl* FindByField(const QString& field) const;
     /// Returns the tab's caption without its count, or an empty text for a grid that is not a
     /// sub-table.
     QString CaptionOf(const GridControl& grid) const;

@@ -1,6 +1,5 @@
 #include "ui/controls/find.h"
 
-#include "ui/looks/tags.h"
 #include "util/text/patterns.h"
 
 #include <QMetaObject>
@@ -91,9 +90,4 @@ QWidget* FindControlByDataField(const QWidget& window, const QString& field) {
         return nullptr;
     return FindControl(window,
                        [&](const QWidget* control) { return DataField(*control) == field; });
-}
-
-QWidget* FindControlByTag(const QWidget& window, const QString& key, const QString& value) {
-    return FindControl(window,
-                       [&](const QWidget* control) { return GetTagValue(control, key) == value; });
 }

@@ -34,4 +34,3 @@ void SetDataField(QObject& control, const QString& field);
 
 /// Nothing for an empty field.
 QWidget* FindControlByDataField(const QWidget& window, const QString& field);
-QWidget* FindControlByTag(const QWidget& window, const QString& key, const QString& value);

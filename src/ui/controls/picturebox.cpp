@@ -32,10 +32,7 @@ PictureBox::PictureBox(QWidget* parent) : QWidget(parent) {
 
 bool PictureBox::ShowFile(const QString& path, Fit fit) {
     QFile file(path);
-    if (!file.open(QFile::ReadOnly) || !Show(file, fit))
-        return false;
-    m_file = path;
-    return true;
+    return file.open(QFile::ReadOnly) && Show(file, fit);
 }
 
 bool PictureBox::ShowData(const QByteArray& data, Fit fit) {
@@ -50,7 +47,6 @@ bool PictureBox::Show(QIODevice& source, Fit fit) {
     if (image.isNull())
         return false;
     m_image = image;
-    m_file.clear();
     m_fit = fit;
     m_zoom = 1;
     update();
@@ -59,7 +55,6 @@ bool PictureBox::Show(QIODevice& source, Fit fit) {
 
 void PictureBox::Clear() {
     m_image = {};
-    m_file.clear();
     update();
 }
 

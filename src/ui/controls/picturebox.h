@@ -19,11 +19,8 @@ public:
     /// The bytes of such a file.
     bool ShowData(const QByteArray& data, Fit fit = Fit::Scaled);
     void Clear();
-    /// Empty without a picture, and for one that came as bytes.
-    QString File() const { return m_file; }
     bool HasPicture() const { return !m_image.isNull(); }
 
-    double Zoom() const { return m_zoom; }
     void ZoomIn();
     void ZoomOut();
     void CopyToClipboard() const;
@@ -37,7 +34,6 @@ private:
     bool Show(QIODevice& source, Fit fit);
     QRectF PictureRect() const;
 
-    QString m_file;
     QImage m_image;
     Fit m_fit = Fit::Scaled;
     double m_zoom = 1;

@@ -6,10 +6,6 @@
 
 StripTab::StripTab(TabStrip& strip) : QObject(&strip), m_strip(strip) {}
 
-int StripTab::Number() const {
-    return m_strip.IndexOf(*this) + 1;
-}
-
 QString StripTab::Caption() const {
     return m_strip.tabText(m_strip.IndexOf(*this));
 }
@@ -20,10 +16,6 @@ void StripTab::SetCaption(const QString& caption) {
 
 void StripTab::SetToolTip(const QString& tip) {
     m_strip.setTabToolTip(m_strip.IndexOf(*this), tip);
-}
-
-void StripTab::SetPicture(const QIcon& picture) {
-    m_strip.setTabIcon(m_strip.IndexOf(*this), picture);
 }
 
 bool StripTab::Visible() const {

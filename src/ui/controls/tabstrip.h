@@ -10,12 +10,9 @@ class StripTab : public QObject {
     Q_OBJECT
 
 public:
-    /// From 1.
-    int Number() const;
     QString Caption() const;
     void SetCaption(const QString& caption);
     void SetToolTip(const QString& tip);
-    void SetPicture(const QIcon& picture);
     bool Visible() const;
     void SetVisible(bool visible);
 

@@ -4,15 +4,13 @@
 #include <QKeyEvent>
 
 TreeNode::TreeNode(TreeBox& tree, const QString& key, const QString& text)
-    : m_tree(tree), m_key(key), m_number(++tree.m_lastNumber) {
+    : m_tree(tree), m_key(key) {
     setText(0, text);
-    tree.m_byNumber.emplace(m_number, this);
     if (!key.isEmpty())
         tree.m_byKey.insert(key, this);
 }
 
 TreeNode::~TreeNode() {
-    m_tree.m_byNumber.erase(m_number);
     if (!m_key.isEmpty())
         m_tree.m_byKey.remove(m_key);
 }
@@ -73,13 +71,6 @@ TreeNode* TreeBox::Add(TreeNode* parent, const QString& key, const QString& text
     else
         addTopLevelItem(node);
     return node;
-}
-
-QList<TreeNode*> TreeBox::Nodes() const {
-    QList<TreeNode*> nodes;
-    for (const auto& [number, node] : m_byNumber)
-        nodes += node;
-    return nodes;
 }
 
 void TreeBox::resizeEvent(QResizeEvent* event) {

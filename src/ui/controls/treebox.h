@@ -4,8 +4,6 @@
 #include <QIcon>
 #include <QTreeWidget>
 
-#include <map>
-
 class TreeBox;
 
 class TreeNode : public QTreeWidgetItem {
@@ -33,7 +31,6 @@ private:
     TreeBox& m_tree;
     QString m_key;
     QString m_tag;
-    qint64 m_number;
     QIcon m_plain;
     QIcon m_expanded;
     QIcon m_selected;
@@ -51,8 +48,6 @@ public:
     /// At the top without a parent. Nothing when the key is taken; many nodes may have none.
     TreeNode* Add(TreeNode* parent, const QString& key, const QString& text);
     TreeNode* Find(const QString& key) const { return m_byKey.value(key); }
-    /// In the order of adding.
-    QList<TreeNode*> Nodes() const;
     TreeNode* NodeAt(QPoint point) const { return static_cast<TreeNode*>(itemAt(point)); }
     TreeNode* Selected() const { return static_cast<TreeNode*>(currentItem()); }
 
@@ -69,6 +64,4 @@ private:
     friend class TreeNode;
 
     QHash<QString, TreeNode*> m_byKey;
-    std::map<qint64, TreeNode*> m_byNumber;
-    qint64 m_lastNumber = 0;
 };

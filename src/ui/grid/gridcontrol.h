@@ -145,7 +145,6 @@ public:
     /// Below the last row.
     QColor EmptyColor() const;
     void SetEmptyColor(const QColor& color);
-    QColor FooterBackColor() const;
     void SetFooterBackColor(const QColor& color);
     /// One call for cells, headings and footers.
     void SetFont(const QFont& font);
@@ -171,7 +170,6 @@ public:
     int RowAt(int y) const;
     int ColAt(int x) const;
     int ColumnLeft(const GridColumn& column) const;
-    int HeaderHeight() const;
     /// The column's cell in the current row, in pixels of the screen: for windows that open there.
     QRect CellOnScreen(const GridColumn& column) const;
 

@@ -82,10 +82,6 @@ void GridControl::SetEmptyColor(const QColor& value) {
     Set(&GridSettings::emptyColor, value);
 }
 
-QColor GridControl::FooterBackColor() const {
-    return d->settings.footerBackColor;
-}
-
 void GridControl::SetFooterBackColor(const QColor& value) {
     Set(&GridSettings::footerBackColor, value);
 }
@@ -179,10 +175,6 @@ QRect GridControl::CellOnScreen(const GridColumn& column) const {
 int GridControl::ColumnLeft(const GridColumn& column) const {
     const QPoint corner = d->view.ColumnRect(column).topLeft();
     return ToTwips(d->view.viewport()->mapTo(this, corner).x());
-}
-
-int GridControl::HeaderHeight() const {
-    return ToTwips(d->view.viewport()->mapTo(this, QPoint()).y());
 }
 
 void GridControl::PostMsg(int message) {

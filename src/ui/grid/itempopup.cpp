@@ -50,7 +50,8 @@ bool ItemPopup::event(QEvent* event) {
 }
 
 QSize ItemPopup::WantedSize() const {
-    const int lines = std::min(std::max(m_model.items.Lines(), 1), int(m_model.order.size()));
+    constexpr int mostLines = 8;
+    const int lines = std::min(mostLines, int(m_model.order.size()));
     const int frame = 2 * frameWidth();
     // The widths of the first items tell enough; all of them may be 32767.
     return {sizeHintForColumn(0) + frame + verticalScrollBar()->sizeHint().width(),

@@ -25,9 +25,6 @@ public:
     /// Cells show the display text, and typed display texts are stored as their value.
     bool Translate() const { return m_translate; }
     void SetTranslate(bool on) { m_translate = on; }
-    /// Shown at once when the list opens.
-    int Lines() const { return m_lines; }
-    void SetLines(int lines) { m_lines = lines; }
 
     void Add(const QVariant& value, const QString& displayValue = {});
     void Clear();
@@ -46,7 +43,6 @@ public:
 private:
     Presentation m_presentation = Plain;
     bool m_translate = false;
-    int m_lines = 8;
     std::vector<Item> m_items;
     QHash<QString, int> m_byValue;
 };

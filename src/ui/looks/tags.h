@@ -9,10 +9,6 @@ class QObject;
 /// What a window, control, column, button or menu item remembers under keys. Letter case counts.
 struct TagStore {
     QMap<QString, QString> values;
-
-    /// The text form "key:value~key:value"; an item without ":" is a key without a value.
-    static TagStore FromText(const QString& text);
-    QString ToText() const;
 };
 Q_DECLARE_METATYPE(TagStore)
 

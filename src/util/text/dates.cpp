@@ -51,10 +51,6 @@ const QStringList& DatePhraseTexts() {
     return texts;
 }
 
-QString ToText(DatePhrase phrase) {
-    return DatePhraseTexts().at(qsizetype(phrase));
-}
-
 std::optional<DatePhrase> DatePhraseFromText(const QString& text) {
     if (text.compare(u"NOW", Qt::CaseInsensitive) == 0 ||
         text.compare(u"NOW()", Qt::CaseInsensitive) == 0)

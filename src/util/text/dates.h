@@ -41,6 +41,5 @@ enum class DatePhrase {
 };
 
 const QStringList& DatePhraseTexts();
-QString ToText(DatePhrase phrase);
 /// As written in the lists; "NOW" and "NOW()" in any letter case are "Сейчас" too.
 std::optional<DatePhrase> DatePhraseFromText(const QString& text);

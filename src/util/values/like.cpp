@@ -9,9 +9,6 @@ using namespace Qt::StringLiterals;
 
 namespace Values {
 
-LikePattern::LikePattern(std::string_view utf8)
-    : LikePattern(QStringView(QString::fromUtf8(utf8.data(), qsizetype(utf8.size())))) {}
-
 LikePattern::LikePattern(QStringView pattern) {
     PrepareSearch(pattern);
     while (!pattern.empty()) {

@@ -21,7 +21,6 @@ class LikePattern {
 public:
     LikePattern() = default;
     explicit LikePattern(QStringView pattern);
-    explicit LikePattern(std::string_view utf8);
 
     bool Matches(QStringView text) const;
     bool Matches(std::string_view utf8) const;

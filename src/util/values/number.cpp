@@ -102,10 +102,6 @@ void MoneySum::Add(double amount) {
             Wide(std::clamp(std::nearbyint(amount * TenThousandths), -Limit, Limit));
 }
 
-void MoneySum::Subtract(double amount) {
-    Add(-amount);
-}
-
 double MoneySum::Total() const {
     return double(m_tenThousandths) / TenThousandths;
 }

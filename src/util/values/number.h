@@ -25,7 +25,6 @@ double RoundMoney(double number);
 class MoneySum {
 public:
     void Add(double amount);
-    void Subtract(double amount);
     double Total() const;
     /// The total by the count, rounded half to even to four decimals.
     double Average(qint64 count) const;

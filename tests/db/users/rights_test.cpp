@@ -128,7 +128,7 @@ TEST_F(RightsTest, OfRolesDecideWhoWritesWhichTable) {
         SCOPED_TRACE((each.role + u' ' + each.table).toStdString());
         Give(each.role, {}, {});
         EXPECT_EQ(MayAdd(each.table), each.addsAndDeletes);
-        EXPECT_EQ(MayDelete(each.table, 1), each.addsAndDeletes);
+        EXPECT_EQ(MayDelete(each.table), each.addsAndDeletes);
         QStringList keys;
         for (int key = 1; key <= 4; ++key)
             if (MayChange(each.table, key))

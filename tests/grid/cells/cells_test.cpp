@@ -110,29 +110,13 @@ TEST_F(CellsTest, ARefusedRowStopsTheReopening) {
     const auto rows = grid.DataSource();
     EXPECT_FALSE(ReopenRecordset(grid, u"SELECT * FROM tblMain"_s));
     EXPECT_FALSE(RequeryGrid(grid));
-    EXPECT_FALSE(ReopenList(grid, {}));
     EXPECT_EQ(grid.DataSource(), rows);
     EXPECT_EQ(Current(u"Name"_s), u"Борис");
-    EXPECT_EQ(told.errors.size(), 3);
+    EXPECT_EQ(told.errors.size(), 2);
 
     Type(u"Name"_s, u"Белла"_s);
     EXPECT_TRUE(RequeryGrid(grid));
     EXPECT_EQ(Value(u"SELECT Name FROM tblMain WHERE ID = 1"_s), u"Белла"_s);
-}
-
-TEST_F(CellsTest, AListNeedsTextsThatFitItsColumns) {
-    GridControl list;
-    list.AddColumn(u"TurnOn"_s);
-    list.AddColumn(u"Field"_s);
-    const struct {
-        QString text;
-        int rows;
-    } cases[] = {{u"1|City\r0|Name"_s, 2}, {u"1|City~0|Name"_s, 2}, {u"1|City|x"_s, 0}, {{}, 0}};
-    for (const auto& each : cases) {
-        EXPECT_TRUE(ReopenList(list, each.text));
-        EXPECT_EQ(list.DataSource()->RecordCount(), each.rows) << each.text.toStdString();
-        EXPECT_EQ(list.ColumnCount(), 2);
-    }
 }
 
 TEST(TidyTypedText, LeavesWhatTheFieldCanRead) {

@@ -212,7 +212,7 @@ TEST_F(Layout, HasOneNameForEachGrid) {
         const char* window;
         const char* grid;
         const char* table;
-        const char* tags;
+        const char* relation;
         const char* key;
         const char* name;
     };
@@ -224,12 +224,11 @@ TEST_F(Layout, HasOneNameForEachGrid) {
              Case{"frmMain", "grdMain", "", "", "GridColWidth", ""},
              Case{"frmMain", "grdFilters", "tblMain", "", "GridColWidth",
                   "1.tblMain.Filters.GridColWidth"},
-             Case{"frmMain", "grdSub", "tblVisits", "MainTable:tblMain~RelationType:Один-ко-многим",
-                  "GridRowHeight", "1.tblMain.tblVisits.GridRowHeight"},
-             Case{"frmMain", "grdSub", "tblVisits", "MainTable:tblMain~RelationType:Один-ко-многим",
-                  "GridColMerge", "1.tblVisits.GridColMerge"},
-             Case{"frmMain", "grdSub", "tblUsers",
-                  "MainTable:tblMain~RelationType:Многие-ко-многим", "GridColWidth",
+             Case{"frmMain", "grdSub", "tblVisits", "Один-ко-многим", "GridRowHeight",
+                  "1.tblMain.tblVisits.GridRowHeight"},
+             Case{"frmMain", "grdSub", "tblVisits", "Один-ко-многим", "GridColMerge",
+                  "1.tblVisits.GridColMerge"},
+             Case{"frmMain", "grdSub", "tblUsers", "Многие-ко-многим", "GridColWidth",
                   "1.tblMain.tblMain_tblUsers.GridColWidth"},
              Case{"frmToolbar", "grdButtons", "", "", "GridColWidth",
                   "1.frmToolbar.grdButtons.GridColWidth"},
@@ -241,7 +240,9 @@ TEST_F(Layout, HasOneNameForEachGrid) {
         GridControl control(&window);
         control.setObjectName(QLatin1String(each.grid));
         control.SetTable({.name = QLatin1String(each.table)});
-        SetTags(&control, TagStore::FromText(QString::fromUtf8(each.tags)));
+        if (*each.relation)
+            SetTags(&control, {{{u"MainTable"_s, u"tblMain"_s},
+                                {u"RelationType"_s, QString::fromUtf8(each.relation)}}});
         EXPECT_EQ(GetGridSettingName(control, QLatin1String(each.key)),
                   QString::fromLatin1(each.name));
     }

@@ -172,9 +172,9 @@ TEST(ControlEvents, TabsClickWhenAnotherOneBecomesCurrent) {
     strip.Select(bills);
     strip.Select(bills);
     EXPECT_EQ(stripClicks.Take(), 1);
-    EXPECT_EQ(strip.Selected()->Number(), 2);
+    EXPECT_EQ(strip.currentIndex(), 1);
     strip.Remove(*strip.Find(u"tblVisits"_s));
-    EXPECT_EQ(bills.Number(), 1);
+    EXPECT_EQ(strip.currentIndex(), 0);
     EXPECT_EQ(strip.Selected(), &bills);
 }
 

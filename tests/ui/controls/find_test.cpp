@@ -70,7 +70,7 @@ private:
 
 }  // namespace
 
-TEST(Controls, AreFoundByNameFieldKindAndTagWhateverLiesInFront) {
+TEST(Controls, AreFoundByNameFieldAndKindWhateverLiesInFront) {
     Dialog dialog;
     dialog.txtName->raise();
     dialog.chkActive->hide();
@@ -82,20 +82,19 @@ TEST(Controls, AreFoundByNameFieldKindAndTagWhateverLiesInFront) {
               u"txtName txtNotes cboTown lstFields chkActive optHtml"_s);
 
     SetDataField(*dialog.cboTown, u"City"_s);
-    SetTagValue(dialog.txtNotes, u"Path"_s, u"C:\\a~1.txt"_s);
     EXPECT_EQ(FindControlByDataField(dialog, u"City"_s), dialog.cboTown);
     EXPECT_EQ(FindControlByDataField(dialog, {}), nullptr);
-    EXPECT_EQ(FindControlByTag(dialog, u"Path"_s, u"C:\\a~1.txt"_s), dialog.txtNotes);
 }
 
 TEST(Controls, TagsNeverMixUpKeysThatHoldOneAnother) {
     QObject column;
-    SetTags(&column, TagStore::FromText(u"BaseDbTable:tblMain~DbTable: qdfMain ~~Merge"_s));
+    SetTags(&column, {{{u"BaseDbTable"_s, u"tblMain"_s}, {u"DbTable"_s, u"qdfMain"_s}}});
     EXPECT_EQ(GetTagValue(&column, u"DbTable"_s), u"qdfMain"_s);
     EXPECT_EQ(GetTagValue(&column, u"dbtable"_s, u"none"_s), u"none"_s);
     SetTagValue(&column, u"Merge"_s, u"2"_s);
     SetTagValue(&column, {}, u"lost"_s);
-    EXPECT_EQ(Tags(&column).ToText(), u"BaseDbTable:tblMain~DbTable:qdfMain~Merge:2"_s);
+    EXPECT_EQ(GetTagValue(&column, u"Merge"_s), u"2"_s);
+    EXPECT_EQ(Tags(&column).values.keys().join(u' '), u"BaseDbTable DbTable Merge"_s);
 }
 
 TEST(Controls, ContentsOfADialogComeBackFromTheirText) {

@@ -1,6 +1,5 @@
 #include "util/text/dates.h"
 
-#include "util/text/textcases.h"
 #include "util/values/date.h"
 
 using namespace Qt::StringLiterals;
@@ -17,11 +16,9 @@ TEST(Dates, AreReadFromStoredAndTypedTexts) {
 
 TEST(Dates, PhrasesKeepTheirTexts) {
     EXPECT_EQ(DatePhraseTexts().size(), int(DatePhrase::NextYear) + 1);
-    CheckTexts({
-        {"in the middle", ToText(DatePhrase::ThisDayOfAnyYear),
-         u"Текущая дата и месяц любого года"_s},
-        {"the last one", ToText(DatePhrase::NextYear), u"Следующий год"_s},
-    });
+    EXPECT_EQ(DatePhraseFromText(u"Текущая дата и месяц любого года"_s),
+              DatePhrase::ThisDayOfAnyYear);
+    EXPECT_EQ(DatePhraseFromText(u"Следующий год"_s), DatePhrase::NextYear);
     EXPECT_EQ(DatePhraseFromText(u"Позапрошлый месяц"_s), DatePhrase::MonthBeforeLast);
     EXPECT_EQ(DatePhraseFromText(u"now()"_s), DatePhrase::Now);
     EXPECT_FALSE(DatePhraseFromText(u"сегодня"_s));
