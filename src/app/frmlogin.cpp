@@ -3,6 +3,7 @@
 #include "db/users/signin.h"
 #include "ui/controls/find.h"
 #include "ui/controls/value.h"
+#include "ui/forms/dialogparts.h"
 #include "util/messages.h"
 
 #include <QApplication>
@@ -22,18 +23,14 @@ frmLogin::frmLogin(QWidget* owner)
     cboUser->setCurrentIndex(std::max(0, cboUser->findData(GetLastAccount())));
     txtPassword->setEchoMode(QLineEdit::Password);
 
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    QPushButton* ok = buttons->button(QDialogButtonBox::Ok);
-    QPushButton* cancel = buttons->button(QDialogButtonBox::Cancel);
-    SetDefaultButton(ok);
-    SetCancelButton(cancel);
-    connect(ok, &QPushButton::clicked, this, &frmLogin::Check);
-    connect(cancel, &QPushButton::clicked, this, &frmLogin::Unload);
+    const DialogButtons buttons = MakeOkAndCancel(*this);
+    SetDefaultButton(buttons.ok);
+    connect(buttons.ok, &QPushButton::clicked, this, &frmLogin::Check);
 
     auto* form = new QFormLayout(this);
     form->addRow(u"Пользователь:"_s, cboUser);
     form->addRow(u"Пароль:"_s, txtPassword);
-    form->addRow(buttons);
+    form->addRow(buttons.box);
 }
 
 void frmLogin::Check() {

@@ -3,6 +3,7 @@
 #include "db/opening/knowndatabases.h"
 #include "db/openingscreen.h"
 #include "ui/controls/find.h"
+#include "ui/forms/dialogparts.h"
 #include "util/product.h"
 
 #include <QDialogButtonBox>
@@ -18,27 +19,23 @@ frmSelectDb::frmSelectDb() : lstDbList(Named<QListWidget>("lstDbList")) {
     lstDbList->setTextElideMode(Qt::ElideMiddle);
     lstDbList->setCurrentRow(0);
 
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    QPushButton* browse = buttons->addButton(u"Обзор..."_s, QDialogButtonBox::ActionRole);
-    QPushButton* ok = buttons->button(QDialogButtonBox::Ok);
-    QPushButton* cancel = buttons->button(QDialogButtonBox::Cancel);
-    SetDefaultButton(ok);
-    SetCancelButton(cancel);
+    const DialogButtons buttons = MakeOkAndCancel(*this);
+    QPushButton* browse = buttons.box->addButton(u"Обзор..."_s, QDialogButtonBox::ActionRole);
+    SetDefaultButton(buttons.ok);
     const auto choose = [this] {
         if (const QListWidgetItem* item = lstDbList->currentItem()) {
             m_path = item->text();
             hide();
         }
     };
-    connect(ok, &QPushButton::clicked, this, choose);
+    connect(buttons.ok, &QPushButton::clicked, this, choose);
     connect(lstDbList, &QListWidget::itemDoubleClicked, this, choose);
-    connect(cancel, &QPushButton::clicked, this, &frmSelectDb::Unload);
     connect(browse, &QPushButton::clicked, this, &frmSelectDb::Browse);
 
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(new QLabel(u"Открыть базу данных:"_s));
     rows->addWidget(lstDbList);
-    rows->addWidget(buttons);
+    rows->addWidget(buttons.box);
     SetFormMinSize(6000, 3600);
 }
 

@@ -24,8 +24,7 @@ UserSettingDialog::UserSettingDialog(QWidget* owner, const CopyTexts& copyTexts)
     : AppWindow(owner),
       m_copyTexts(copyTexts),
       cboUser(Named<ComboBox>("cboUser", ComboBox::ListOnly, this)),
-      m_buttons(new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel |
-                                     QDialogButtonBox::Apply)) {}
+      m_buttons(MakeOkAndCancel(*this)) {}
 
 bool UserSettingDialog::Start(QLayout* content, const Frame& frame) {
     CDb& db = CDb::Instance();
@@ -38,9 +37,8 @@ bool UserSettingDialog::Start(QLayout* content, const Frame& frame) {
     if (hasUsers)
         rows->addLayout(MakeUserRow(frame.userTip));
     rows->addLayout(content);
-    rows->addWidget(m_buttons);
-    SetUpButtons();
-    m_buttons->button(QDialogButtonBox::Apply)->setVisible(frame.hasApply);
+    rows->addWidget(m_buttons.box);
+    SetUpButtons(frame.hasApply);
 
     const int first = frame.firstUserId > 0 ? frame.firstUserId : db.UserID();
     const bool isRead = Try([&] { ShowUser(hasUsers ? FillUsers(first) : first); });
@@ -82,45 +80,27 @@ QLayout* UserSettingDialog::MakeUserRow(const QString& tip) {
     return row;
 }
 
-void UserSettingDialog::SetUpButtons() {
-    QPushButton* ok = m_buttons->button(QDialogButtonBox::Ok);
-    QPushButton* cancel = m_buttons->button(QDialogButtonBox::Cancel);
-    QPushButton* apply = m_buttons->button(QDialogButtonBox::Apply);
-    ok->setObjectName("cmdOK");
-    cancel->setObjectName("cmdCancel");
-    apply->setObjectName("cmdApply");
-    apply->setText(u"При&менить"_s);
-    apply->setToolTip(u"Применить и сохранить"_s);
-    SetDefaultButton(ok);
-    SetCancelButton(cancel);
-    // A cell that would be refused must not keep the user from leaving.
-    cancel->setFocusPolicy(Qt::TabFocus);
-    connect(ok, &QPushButton::clicked, this, [this] {
+void UserSettingDialog::SetUpButtons(bool hasApply) {
+    SetDefaultButton(m_buttons.ok);
+    connect(m_buttons.ok, &QPushButton::clicked, this, [this] {
         if (Apply())
             Unload();
     });
-    connect(cancel, &QPushButton::clicked, this, &UserSettingDialog::Unload);
+    if (!hasApply)
+        return;
+    QPushButton* apply = m_buttons.AddApply();
+    apply->setToolTip(u"Применить и сохранить"_s);
     connect(apply, &QPushButton::clicked, this, &UserSettingDialog::Apply);
 }
 
 QPushButton* UserSettingDialog::AddDefaultButton() {
     auto* button = Named<QPushButton>("cmdDefault", u"По умолчанию"_s);
-    m_buttons->addButton(button, QDialogButtonBox::ResetRole);
+    m_buttons.box->addButton(button, QDialogButtonBox::ResetRole);
     return button;
 }
 
 QString UserSettingDialog::EditedUserName() const {
     return cboUser->Text();
-}
-
-bool UserSettingDialog::Try(const std::function<void()>& work) {
-    try {
-        work();
-        return true;
-    } catch (const DbError& error) {
-        Messages::Installed().ShowErrorMessage(Name(), error);
-        return false;
-    }
 }
 
 void UserSettingDialog::ShowUser(int userId) {

@@ -1,13 +1,13 @@
 #pragma once
 
 #include "commands/editors/copytargets.h"
+#include "ui/forms/dialogparts.h"
 #include "ui/windows/appwindow.h"
 
 #include <functional>
 #include <vector>
 
 class ComboBox;
-class QDialogButtonBox;
 class QLayout;
 class QPushButton;
 
@@ -52,8 +52,6 @@ protected:
     QString EditedUserName() const;
     /// Stores what is shown, including an open cell. Returns false when that was refused or failed.
     bool Apply();
-    /// Runs `work` and returns whether it succeeded. A failure is reported.
-    bool Try(const std::function<void()>& work);
 
     // These throw on failure.
 
@@ -71,14 +69,14 @@ private:
     QLayout* MakeUserRow(const QString& tip);
     /// Returns the key of the user who is chosen afterwards, or 0 when none is offered.
     int FillUsers(int wantedUserId);
-    void SetUpButtons();
+    void SetUpButtons(bool hasApply);
     void ShowUser(int userId);
     void ChooseUser();
     void CopyToUsers();
 
     const CopyTexts m_copyTexts;
     ComboBox* const cboUser;
-    QDialogButtonBox* const m_buttons;
+    const DialogButtons m_buttons;
     OfferedUsers m_offered = OfferedUsers::All;
     int m_userId = 0;
 };

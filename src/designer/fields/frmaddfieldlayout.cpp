@@ -36,12 +36,10 @@ frmAddField::frmAddField(QWidget* owner, const FieldPlace& place, const FieldDes
     SetRequired(*txtField, true);
     SetRequired(*txtFieldCaption, true);
 
-    QDialogButtonBox* buttons = MakeOkAndCancel();
-    rows->addWidget(buttons);
-    SetCancelButton(buttons->button(QDialogButtonBox::Cancel));
-    connect(buttons, &QDialogButtonBox::accepted, this, &frmAddField::Save);
-    connect(buttons, &QDialogButtonBox::rejected, this, &frmAddField::Unload);
-    SetEnabled({inputs, buttons->button(QDialogButtonBox::Ok)}, IsAdministrator());
+    const DialogButtons buttons = MakeOkAndCancel(*this);
+    rows->addWidget(buttons.box);
+    connect(buttons.ok, &QPushButton::clicked, this, &frmAddField::Save);
+    SetEnabled({inputs, buttons.ok}, IsAdministrator());
     SetFormMinSize(9300, 7720);
 
     LoadFieldProperties();

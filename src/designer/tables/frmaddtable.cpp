@@ -99,11 +99,9 @@ frmAddTable::frmAddTable() {
     rows->addWidget(picContView = MakeSqlPanel(), 1);
     picContView->hide();
 
-    QDialogButtonBox* buttons = MakeOkAndCancel();
-    rows->addWidget(buttons);
-    SetCancelButton(buttons->button(QDialogButtonBox::Cancel));
-    connect(buttons, &QDialogButtonBox::accepted, this, &frmAddTable::Save);
-    connect(buttons, &QDialogButtonBox::rejected, this, &frmAddTable::Unload);
+    const DialogButtons buttons = MakeOkAndCancel(*this);
+    rows->addWidget(buttons.box);
+    connect(buttons.ok, &QPushButton::clicked, this, &frmAddTable::Save);
     connect(optView, &QRadioButton::toggled, this, &frmAddTable::ChangeKind);
     SetFormMinSize(7300, 6640);
 }

@@ -126,7 +126,7 @@ QLayout* frmTableProp::MakeBottomRow() {
     row->setSpacing(18);
     row->addWidget(fields);
     row->addWidget(lblTriggers);
-    row->addWidget(MakeButtons(QDialogButtonBox::Apply), 1);
+    row->addWidget(MakeButtons(/*hasApply=*/true), 1);
     return row;
 }
 

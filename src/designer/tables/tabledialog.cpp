@@ -3,35 +3,24 @@
 #include "db/users/rights.h"
 #include "designer/tables/listpanel.h"
 #include "ui/controls/enabling.h"
+#include "ui/forms/dialogparts.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/formposition.h"
-#include "util/messages.h"
 
 #include <QPushButton>
 
 using namespace Qt::StringLiterals;
 
-QDialogButtonBox* TableDialog::MakeButtons(QDialogButtonBox::StandardButtons others) {
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | others);
-    QPushButton* ok = buttons->button(QDialogButtonBox::Ok);
-    ok->setObjectName("cmdOK");
-    connect(ok, &QPushButton::clicked, this, [this] {
+QDialogButtonBox* TableDialog::MakeButtons(bool hasApply) {
+    const DialogButtons buttons = MakeOkAndCancel(*this);
+    connect(buttons.ok, &QPushButton::clicked, this, [this] {
         if (Apply())
             Unload();
     });
-    QPushButton* cancel = buttons->button(QDialogButtonBox::Cancel);
-    cancel->setObjectName("cmdCancel");
-    // A cell that would be refused must not keep the user from leaving.
-    cancel->setFocusPolicy(Qt::TabFocus);
-    connect(cancel, &QPushButton::clicked, this, &TableDialog::Unload);
-    SetDefaultButton(ok);
-    SetCancelButton(cancel);
-    if (QPushButton* apply = buttons->button(QDialogButtonBox::Apply)) {
-        apply->setObjectName("cmdApply");
-        apply->setText(u"При&менить"_s);
-        connect(apply, &QPushButton::clicked, this, &TableDialog::Apply);
-    }
-    return buttons;
+    SetDefaultButton(buttons.ok);
+    if (hasApply)
+        connect(buttons.AddApply(), &QPushButton::clicked, this, &TableDialog::Apply);
+    return buttons.box;
 }
 
 void TableDialog::LockUnlessAdministrator() {
@@ -49,16 +38,6 @@ void TableDialog::LockUnlessAdministrator() {
 bool TableDialog::Apply() {
     bool isStored = false;
     return CommitGrids(*this) && Try([&] { isStored = Store(); }) && isStored;
-}
-
-bool TableDialog::Try(const std::function<void()>& work) {
-    try {
-        work();
-        return true;
-    } catch (const DbError& error) {
-        Messages::Installed().ShowErrorMessage(Name(), error);
-        return false;
-    }
 }
 
 void TableDialog::Unloading() {

@@ -3,12 +3,11 @@
 #include "grid/table/mygrid.h"
 #include "grid/table/rowsourceof.h"
 #include "ui/controls/find.h"
-#include "ui/controls/wrappedtip.h"
+#include "ui/forms/dialogparts.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/formposition.h"
 #include "util/messages.h"
 
-#include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QPushButton>
 #include <QToolButton>
@@ -63,23 +62,16 @@ void DocumentDialog::Run(const QString& handler, const std::function<void()>& wo
 }
 
 QWidget* DocumentDialog::MakeDialogButtons() {
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    cmdOK = buttons->button(QDialogButtonBox::Ok);
-    QPushButton* cancel = buttons->button(QDialogButtonBox::Cancel);
-    cmdOK->setObjectName("cmdOK");
-    cancel->setObjectName("cmdCancel");
+    const DialogButtons buttons = MakeOkAndCancel(*this);
+    cmdOK = buttons.ok;
     SetDefaultButton(cmdOK);
-    SetCancelButton(cancel);
-    // A cell that would be refused must not keep the user from leaving.
-    cancel->setFocusPolicy(Qt::TabFocus);
-    connect(cancel, &QPushButton::clicked, this, &DocumentDialog::Unload);
     connect(cmdOK, &QPushButton::clicked, this, [this] {
         Run(u"cmdOK"_s, [this] { Accept(); });
         // `Accept` hides the dialog when the work begins.
         if (isHidden())
             Unload();
     });
-    return buttons;
+    return buttons.box;
 }
 
 QAbstractButton* DocumentDialog::MakePictureButton(const char* name, const QString& icon,
@@ -90,12 +82,6 @@ QAbstractButton* DocumentDialog::MakePictureButton(const char* name, const QStri
     button->setAccessibleName(tip);
     connect(button, &QToolButton::clicked, this, [=, this] { Run(button->objectName(), work); });
     return button;
-}
-
-QCheckBox* DocumentDialog::MakeCheckBox(const char* name, const QString& text, const QString& tip) {
-    auto* box = Named<QCheckBox>(name, text);
-    box->setToolTip(WrappedTip(tip));
-    return box;
 }
 
 void DocumentDialog::LoadPosition(int defaultWidth, int defaultHeight) {

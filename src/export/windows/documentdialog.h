@@ -30,7 +30,6 @@ protected:
     /// Returns a button with a picture only. What `work` throws is reported.
     QAbstractButton* MakePictureButton(const char* name, const QString& icon, const QString& tip,
                                        std::function<void()> work);
-    static QCheckBox* MakeCheckBox(const char* name, const QString& text, const QString& tip = {});
     /// Sizes are in twips.
     void LoadPosition(int defaultWidth, int defaultHeight);
 

@@ -12,6 +12,7 @@
 #include "ui/controls/find.h"
 #include "ui/controls/lists.h"
 #include "ui/controls/value.h"
+#include "ui/forms/dialogparts.h"
 #include "ui/forms/formcontent.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/icons.h"

@@ -2,6 +2,7 @@
 
 #include "ui/controls/find.h"
 #include "ui/controls/lists.h"
+#include "ui/forms/dialogparts.h"
 #include "ui/looks/icons.h"
 
 #include <QApplication>
@@ -27,13 +28,9 @@ frmList::frmList(const ListChoice& choice)
                                 choice.label.isEmpty() ? u"Список таблиц:"_s : choice.label + u':');
     label->setBuddy(cboList);
 
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    QPushButton* ok = buttons->button(QDialogButtonBox::Ok);
-    QPushButton* cancel = buttons->button(QDialogButtonBox::Cancel);
-    SetDefaultButton(ok);
-    SetCancelButton(cancel);
-    connect(ok, &QPushButton::clicked, this, &frmList::hide);
-    connect(cancel, &QPushButton::clicked, this, &frmList::Unload);
+    const DialogButtons buttons = MakeOkAndCancel(*this);
+    SetDefaultButton(buttons.ok);
+    connect(buttons.ok, &QPushButton::clicked, this, &frmList::hide);
 
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(description);
@@ -41,7 +38,7 @@ frmList::frmList(const ListChoice& choice)
     rows->addWidget(label);
     rows->addWidget(cboList);
     rows->addStretch();
-    rows->addWidget(buttons);
+    rows->addWidget(buttons.box);
     SetFormMinSize(6000, 2400);
 }
 

@@ -3,6 +3,7 @@
 #include "db/users/signin.h"
 #include "ui/controls/find.h"
 #include "ui/controls/lists.h"
+#include "ui/forms/dialogparts.h"
 #include "ui/looks/icons.h"
 
 #include <QApplication>
@@ -61,22 +62,18 @@ frmListChecked::frmListChecked(const ChecklistChoice& choice)
     Fill(*lstList, choice);
     rows->addWidget(lstList, 1);
 
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    const DialogButtons buttons = MakeOkAndCancel(*this);
     if (!choice.items.isEmpty()) {
-        buttons->addButton(
+        buttons.box->addButton(
             MakeButton("cmdCheckAll", u"Отметить все"_s, lstList, SelectAllListItems),
             QDialogButtonBox::ResetRole);
-        buttons->addButton(
+        buttons.box->addButton(
             MakeButton("cmdUncheckAll", u"Снять отметки"_s, lstList, UnselectAllListItems),
             QDialogButtonBox::ResetRole);
     }
-    QPushButton* ok = buttons->button(QDialogButtonBox::Ok);
-    QPushButton* cancel = buttons->button(QDialogButtonBox::Cancel);
-    SetDefaultButton(choice.isDestructive ? cancel : ok);
-    SetCancelButton(cancel);
-    connect(ok, &QPushButton::clicked, this, &frmListChecked::hide);
-    connect(cancel, &QPushButton::clicked, this, &frmListChecked::Unload);
-    rows->addWidget(buttons);
+    SetDefaultButton(choice.isDestructive ? buttons.cancel : buttons.ok);
+    connect(buttons.ok, &QPushButton::clicked, this, &frmListChecked::hide);
+    rows->addWidget(buttons.box);
     SetFormMinSize(6080, 3375);
 }
 

@@ -5,6 +5,7 @@
 #include "grid/dialogs/listeditor.h"
 #include "ui/boxes/filedialogs.h"
 #include "ui/controls/find.h"
+#include "ui/forms/dialogparts.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/formposition.h"
 #include "util/messages.h"
@@ -98,26 +99,18 @@ QLayout* frmProperties::MakeListButtons() {
 }
 
 QWidget* frmProperties::MakeDialogButtons() {
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    QPushButton* ok = buttons->button(QDialogButtonBox::Ok);
-    QPushButton* cancel = buttons->button(QDialogButtonBox::Cancel);
-    ok->setObjectName("cmdOK");
-    cancel->setObjectName("cmdCancel");
-    SetCancelButton(cancel);
-    connect(ok, &QPushButton::clicked, this, [this] {
+    const DialogButtons buttons = MakeOkAndCancel(*this);
+    connect(buttons.ok, &QPushButton::clicked, this, [this] {
         if (m_editor->Commit())
             hide();
     });
-    // A cell that would be refused must not keep the user from leaving.
-    cancel->setFocusPolicy(Qt::TabFocus);
-    connect(cancel, &QPushButton::clicked, this, &frmProperties::Unload);
     if (!m_list.defaultString.isEmpty()) {
         auto* reset = Named<QPushButton>("cmdDefault", u"По умолчанию"_s);
-        buttons->addButton(reset, QDialogButtonBox::ResetRole);
+        buttons.box->addButton(reset, QDialogButtonBox::ResetRole);
         connect(reset, &QPushButton::clicked, this,
                 [this] { m_editor->SetText(m_list.defaultString); });
     }
-    return buttons;
+    return buttons.box;
 }
 
 void frmProperties::SetUpGrid() {

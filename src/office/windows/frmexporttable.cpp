@@ -12,6 +12,7 @@
 #include "ui/controls/lists.h"
 #include "ui/controls/value.h"
 #include "ui/controls/wrappedtip.h"
+#include "ui/forms/dialogparts.h"
 #include "ui/looks/icons.h"
 #include "util/files/paths.h"
 #include "util/messages.h"

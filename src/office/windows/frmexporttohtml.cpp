@@ -15,6 +15,7 @@
 #include "ui/controls/find.h"
 #include "ui/controls/value.h"
 #include "ui/controls/wrappedtip.h"
+#include "ui/forms/dialogparts.h"
 #include "ui/looks/icons.h"
 #include "ui/services/shell.h"
 #include "ui/windows/loadedwindows.h"

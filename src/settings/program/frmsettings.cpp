@@ -17,6 +17,7 @@
 #include "ui/controls/maintabs.h"
 #include "ui/controls/value.h"
 #include "ui/controls/wrappedtip.h"
+#include "ui/forms/dialogparts.h"
 #include "ui/windows/formposition.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/messages.h"
@@ -144,21 +145,11 @@ QLayout* frmSettings::MakeUserRow() {
 }
 
 QWidget* frmSettings::MakeButtons() {
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel |
-                                         QDialogButtonBox::Apply);
-    QPushButton* ok = buttons->button(QDialogButtonBox::Ok);
-    QPushButton* cancel = buttons->button(QDialogButtonBox::Cancel);
-    QPushButton* apply = buttons->button(QDialogButtonBox::Apply);
-    ok->setObjectName("cmdOK");
-    cancel->setObjectName("cmdCancel");
-    apply->setObjectName("cmdApply");
-    apply->setText(u"При&менить"_s);
-    SetDefaultButton(ok);
-    SetCancelButton(cancel);
-    connect(ok, &QPushButton::clicked, this, &frmSettings::Accept);
-    connect(cancel, &QPushButton::clicked, this, &frmSettings::Unload);
-    connect(apply, &QPushButton::clicked, this, &frmSettings::Apply);
-    return buttons;
+    const DialogButtons buttons = MakeOkAndCancel(*this);
+    SetDefaultButton(buttons.ok);
+    connect(buttons.ok, &QPushButton::clicked, this, &frmSettings::Accept);
+    connect(buttons.AddApply(), &QPushButton::clicked, this, &frmSettings::Apply);
+    return buttons.box;
 }
 
 bool frmSettings::Start() {

@@ -4,6 +4,7 @@
 #include "db/settings/subtabledefinition.h"
 #include "grid/dialogs/listeditor.h"
 #include "ui/controls/find.h"
+#include "ui/forms/dialogparts.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/formposition.h"
 #include "ui/windows/loadedwindows.h"
@@ -97,16 +98,10 @@ QWidget* frmMakeSequential::MakeMainBox() {
 }
 
 QWidget* frmMakeSequential::MakeButtons() {
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    QPushButton* start = buttons->button(QDialogButtonBox::Ok);
-    QPushButton* cancel = buttons->button(QDialogButtonBox::Cancel);
-    start->setObjectName("cmdOK");
-    start->setText(u"Старт"_s);
-    cancel->setObjectName("cmdCancel");
-    SetCancelButton(cancel);
-    connect(start, &QPushButton::clicked, this, &frmMakeSequential::Run);
-    connect(cancel, &QPushButton::clicked, this, &frmMakeSequential::Unload);
-    return buttons;
+    const DialogButtons buttons = MakeOkAndCancel(*this);
+    buttons.ok->setText(u"Старт"_s);
+    connect(buttons.ok, &QPushButton::clicked, this, &frmMakeSequential::Run);
+    return buttons.box;
 }
 
 void frmMakeSequential::FillSubTablesList(const std::vector<SubTableLinkRecord>& links) {

@@ -7,6 +7,7 @@
 #include "ui/controls/listbox.h"
 #include "ui/controls/lists.h"
 #include "ui/controls/value.h"
+#include "ui/forms/dialogparts.h"
 #include "ui/windows/formposition.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/files/operations.h"
@@ -106,26 +107,18 @@ QWidget* frmNewDb::MakeTablesBox() {
 }
 
 QWidget* frmNewDb::MakeButtons() {
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    QPushButton* ok = buttons->button(QDialogButtonBox::Ok);
-    QPushButton* cancel = buttons->button(QDialogButtonBox::Cancel);
-    ok->setObjectName("cmdOK");
-    cancel->setObjectName("cmdCancel");
-    connect(ok, &QPushButton::clicked, this, &frmNewDb::Run);
-    connect(cancel, &QPushButton::clicked, this, &frmNewDb::Unload);
-    SetCancelButton(cancel);
+    const DialogButtons buttons = MakeOkAndCancel(*this);
+    connect(buttons.ok, &QPushButton::clicked, this, &frmNewDb::Run);
     // Nothing is asked before clearing, so a stray Enter must not start it.
-    SetDefaultButton(m_onlyClearDb ? cancel : ok);
+    SetDefaultButton(m_onlyClearDb ? buttons.cancel : buttons.ok);
     if (m_onlyClearDb)
-        return buttons;
+        return buttons.box;
 
-    ok->setText(u"Создать"_s);
-    QFont bold = ok->font();
-    bold.setBold(true);
-    ok->setFont(bold);
-    connect(txtDbFile, &QLineEdit::textChanged, ok,
-            [ok](const QString& text) { ok->setEnabled(!text.trimmed().isEmpty()); });
-    return buttons;
+    buttons.ok->setText(u"Создать"_s);
+    SetBold(buttons.ok);
+    connect(txtDbFile, &QLineEdit::textChanged, buttons.ok,
+            [ok = buttons.ok](const QString& text) { ok->setEnabled(!text.trimmed().isEmpty()); });
+    return buttons.box;
 }
 
 void frmNewDb::ChooseFile() {

@@ -3,6 +3,7 @@
 #include "ui/controls/find.h"
 #include "ui/controls/memobox.h"
 #include "ui/controls/value.h"
+#include "ui/forms/dialogparts.h"
 #include "ui/looks/fonts.h"
 
 #include <QDialogButtonBox>
@@ -64,14 +65,12 @@ frmTip::frmTip(QWidget& owner, const Tip& tip)
 }
 
 void frmTip::AddButtons(const Tip& tip) {
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    SetCancelButton(buttons->button(QDialogButtonBox::Cancel));
-    connect(buttons, &QDialogButtonBox::rejected, this, &frmTip::Unload);
-    connect(buttons, &QDialogButtonBox::accepted, this, [this, save = tip.save] {
+    const DialogButtons buttons = MakeOkAndCancel(*this);
+    connect(buttons.ok, &QPushButton::clicked, this, [this, save = tip.save] {
         if (!txtText->document()->isModified() || save(txtText->Text()))
             Unload();
     });
-    layout()->addWidget(buttons);
+    layout()->addWidget(buttons.box);
 }
 
 void frmTip::Deactivate() {

@@ -6,6 +6,7 @@
 #include "ui/controls/wrappedtip.h"
 #include "ui/looks/colours.h"
 #include "ui/looks/icons.h"
+#include "ui/windows/appwindow.h"
 
 #include <QAbstractItemView>
 #include <QBoxLayout>
@@ -79,11 +80,24 @@ QPushButton* MakePictureButton(const char* name, const QString& iconKey, const Q
     return button;
 }
 
-QDialogButtonBox* MakeOkAndCancel() {
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    buttons->button(QDialogButtonBox::Ok)->setObjectName(u"cmdOK"_s);
-    buttons->button(QDialogButtonBox::Cancel)->setObjectName(u"cmdCancel"_s);
-    return buttons;
+QPushButton* DialogButtons::AddApply() const {
+    QPushButton* apply = box->addButton(QDialogButtonBox::Apply);
+    apply->setObjectName("cmdApply");
+    apply->setText(u"При&менить"_s);
+    return apply;
+}
+
+DialogButtons MakeOkAndCancel(AppWindow& window) {
+    auto* box = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    QPushButton* ok = box->button(QDialogButtonBox::Ok);
+    QPushButton* cancel = box->button(QDialogButtonBox::Cancel);
+    ok->setObjectName("cmdOK");
+    cancel->setObjectName("cmdCancel");
+    // A cell that would be refused must not keep the user from leaving.
+    cancel->setFocusPolicy(Qt::TabFocus);
+    window.SetCancelButton(cancel);
+    QObject::connect(cancel, &QPushButton::clicked, &window, &AppWindow::Unload);
+    return {box, ok, cancel};
 }
 
 QBoxLayout* Headed(QWidget* heading, QWidget* control, QWidget* aside) {

@@ -5,6 +5,7 @@
 #include <functional>
 #include <initializer_list>
 
+class AppWindow;
 class ComboBox;
 class QBoxLayout;
 class QCheckBox;
@@ -24,8 +25,18 @@ QLabel* LinkLabel(const char* name, const QString& text, const std::function<voi
 QCheckBox* MakeCheckBox(const char* name, const QString& text, const QString& tip = {});
 /// Returns a square button with a picture in place of a text.
 QPushButton* MakePictureButton(const char* name, const QString& iconKey, const QString& tip);
-/// Returns the buttons "cmdOK" and "cmdCancel".
-QDialogButtonBox* MakeOkAndCancel();
+
+/// The row of buttons at the bottom of a dialog.
+struct DialogButtons {
+    QDialogButtonBox* box;
+    QPushButton* ok;
+    QPushButton* cancel;
+
+    /// Adds the button "cmdApply" and returns it.
+    QPushButton* AddApply() const;
+};
+/// Returns the buttons "cmdOK" and "cmdCancel". The latter, and Esc with it, unloads the window.
+DialogButtons MakeOkAndCancel(AppWindow& window);
 
 /// Returns a layout with the control below its heading; `aside` stands at the heading's right end.
 QBoxLayout* Headed(QWidget* heading, QWidget* control, QWidget* aside = nullptr);

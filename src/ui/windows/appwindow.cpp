@@ -1,8 +1,10 @@
 #include "ui/windows/appwindow.h"
 
+#include "data/dberror.h"
 #include "ui/looks/twips.h"
 #include "ui/windows/heldinput.h"
 #include "ui/windows/loadedwindows.h"
+#include "util/messages.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -168,6 +170,16 @@ void AppWindow::SetDefaultButton(QPushButton* button) {
 
 void AppWindow::SetCancelButton(QPushButton* button) {
     m_cancelButton = button;
+}
+
+bool AppWindow::Try(const std::function<void()>& work) {
+    try {
+        work();
+        return true;
+    } catch (const DbError& error) {
+        Messages::Installed().ShowErrorMessage(Name(), error);
+        return false;
+    }
 }
 
 void AppWindow::SetFormMinSize(int width, int height) {

@@ -7,6 +7,8 @@
 #include <QSize>
 #include <QWidget>
 
+#include <functional>
+
 class QEventLoop;
 class QPushButton;
 
@@ -52,6 +54,10 @@ public:
     QSize MinimumFor(int width) const;
 
 protected:
+    /// Runs `work` and returns whether it succeeded. A failure of the database is reported under
+    /// the window's name.
+    bool Try(const std::function<void()>& work);
+
     /// Before it is shown for the first time.
     virtual void Load() {}
     /// The user comes from another window of the program, or goes to one; boxes don't count.
