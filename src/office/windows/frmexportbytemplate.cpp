@@ -2,7 +2,6 @@
 
 #include "db/queries/filenameformula.h"
 #include "db/upkeep/folders.h"
-#include "grid/dialogs/exportquestions.h"
 #include "grid/table/mygrid.h"
 #include "grid/table/rowsourceof.h"
 #include "office/templates/defaulttemplates.h"
@@ -68,16 +67,13 @@ void frmExportByTemplate::FormOpen(MyGrid& grid, DocumentKind kind) {
 }
 
 frmExportByTemplate::frmExportByTemplate(MyGrid& grid, const RowSource& rows, DocumentKind kind)
-    : DocumentDialog(grid, u"frmExportByTemplate.%1.%2"_s.arg(grid.DbTable(), KindName(kind))),
-      m_choices(TemplateChoices::Load(Table(), kind)) {
+    : TemplateDialog(grid, kind, SubTablesTip,
+                     u"frmExportByTemplate.%1.%2"_s.arg(grid.DbTable(), KindName(kind))) {
     setWindowTitle(u"Новый документ Microsoft %1 по шаблону"_s.arg(KindName(kind)));
     setWindowIcon(GetIcon(u"New%1Doc"_s.arg(KindName(kind))));
-    auto* help = Named<QLabel>("txtTip", kind == DocumentKind::Word ? WordHelp : ExcelHelp);
-    help->setTextFormat(Qt::PlainText);
-    help->setWordWrap(true);
 
     auto* layout = new QVBoxLayout(this);
-    layout->addWidget(help);
+    layout->addWidget(MakeHelp(kind == DocumentKind::Word ? WordHelp : ExcelHelp));
     layout->addSpacing(6);
     layout->addLayout(MakeFileRows());
     layout->addWidget(MakeMoreOptions());
@@ -96,15 +92,13 @@ frmExportByTemplate::frmExportByTemplate(MyGrid& grid, const RowSource& rows, Do
 }
 
 QLayout* frmExportByTemplate::MakeFileRows() {
-    txtTemplate = Named<QLineEdit>("txtTemplate");
     txtFileOrFolder = Named<QLineEdit>("txtFileOrFolder");
     lblFile = Named<QLabel>("lblFile");
     lblFile->setToolTip(
         WrappedTip(u"Начальная папка для выходного файла задается в общих "
                    u"настройках - \"Папка для хранения документов\""_s));
-    chkOpenAfter =
-        MakeCheckBox("chkOpenAfter", u"Открыть файл после создания"_s,
-                     u"По завершении генерации файла открыть его зарегистрированным приложением"_s);
+    SetTip(chkOpenAfter,
+           u"По завершении генерации файла открыть его зарегистрированным приложением"_s);
     lblMore = Named<QPushButton>("lblMore");
     lblMore->setFlat(true);
 
@@ -123,10 +117,10 @@ QLayout* frmExportByTemplate::MakeFileRows() {
     rows->addWidget(MakePictureButton("cmdChooseFile", u"document-open"_s,
                                       u"Указать имя выходного файла"_s, [this] { ChooseOutput(); }),
                     1, 2);
-    rows->addWidget(
-        MakePictureButton("cmdFormula", u"insert-math-expression"_s,
-                          u"Задать формулу для генерации имени файла"_s, [this] { EditFormula(); }),
-        1, 3);
+    rows->addWidget(MakePictureButton("cmdFormula", u"insert-math-expression"_s,
+                                      u"Задать формулу для генерации имени файла"_s,
+                                      [this] { EditFormula(txtFileOrFolder); }),
+                    1, 3);
     auto* last = new QHBoxLayout;
     last->addWidget(chkOpenAfter, 1);
     last->addWidget(lblMore);
@@ -135,12 +129,6 @@ QLayout* frmExportByTemplate::MakeFileRows() {
 }
 
 QWidget* frmExportByTemplate::MakeMoreOptions() {
-    chkSubtablesFieldsHeaders =
-        MakeCheckBox("chkSubtablesFieldsHeaders", u"Выводить заголовки полей подчиненных таблиц"_s,
-                     SubTablesTip.arg(u"заголовки"));
-    chkSubtablesFieldsFooters =
-        MakeCheckBox("chkSubtablesFieldsFooters", u"Выводить итоги полей подчиненных таблиц"_s,
-                     SubTablesTip.arg(u"итоги"));
     chkEachRecord = MakeCheckBox("chkEachRecord", u"Создать отдельный файл для каждой записи"_s,
                                  u"Для каждой записи по единому шаблону будет сгенерирован "
                                  u"отдельный файл-документ и помещен в указанную папку"_s +
@@ -152,12 +140,6 @@ QWidget* frmExportByTemplate::MakeMoreOptions() {
             MayTakeLong);
     chkAutoFit = MakeCheckBox("chkAutoFit", u"Автонастройка ширины ячеек Excel"_s,
                               u"Автоматическая подгонка ширины ячеек Excel по ширине их данных"_s);
-    txtSaveFileNameInField = Named<QLineEdit>("txtSaveFileNameInField");
-    auto* label = Named<QLabel>("lblSaveFileNameInField",
-                                u"Вставить ссылку на сгенерированный документ в поле"_s);
-    label->setToolTip(WrappedTip(
-        u"Для сохранения ссылки на сгенерированный документ в поле главной или подчиненной таблицы "
-        u"введите внутреннее имя поля, например [Field1] или [tblSubtable].[Field1]"_s));
 
     picContMore = Named<QWidget>("picContMore");
     auto* rows = new QVBoxLayout(picContMore);
@@ -167,7 +149,7 @@ QWidget* frmExportByTemplate::MakeMoreOptions() {
         rows->addWidget(box);
     auto* link = new QHBoxLayout;
     rows->addLayout(link);
-    link->addWidget(label);
+    link->addWidget(lblSaveFileNameInField);
     link->addWidget(txtSaveFileNameInField, 1);
     (m_choices.kind == DocumentKind::Word ? chkAutoFit : chkNewPageBefore)->hide();
     return picContMore;
@@ -181,33 +163,22 @@ void frmExportByTemplate::ShowChoices(const RowSource& rows) {
         m_choices.fileFormula = NumberFileFormula(rows, extension);
     m_proposedFile =
         BuildFileNameByFormula(m_choices.fileFormula, GetDocumentsFolder(), rows, extension, true);
-    txtTemplate->setText(m_choices.templateName);
+    ShowCommonChoices();
     txtFileOrFolder->setText(m_proposedFile);
-    chkOpenAfter->setChecked(m_choices.openAfter);
-    chkSubtablesFieldsHeaders->setChecked(m_choices.subTableHeaders);
-    chkSubtablesFieldsFooters->setChecked(m_choices.subTableFooters);
     chkEachRecord->setChecked(m_choices.eachRecord);
     // Ticked together, each would lock the other.
     chkNewPageBefore->setChecked(m_choices.newPageBefore && !m_choices.eachRecord &&
                                  m_choices.kind == DocumentKind::Word);
     chkAutoFit->setChecked(m_choices.autoFit);
-    txtSaveFileNameInField->setText(m_choices.saveFileNameInField);
     ShowMore(m_choices.showsMore);
     UpdateControls();
 }
 
 TemplateChoices frmExportByTemplate::Chosen() const {
-    TemplateChoices chosen = m_choices;
-    chosen.templateName = txtTemplate->text().trimmed();
-    const QString typed = txtFileOrFolder->text().trimmed();
-    chosen.output = typed.isEmpty() ? typed : FullDocumentPath(typed);
-    chosen.openAfter = chkOpenAfter->isChecked();
-    chosen.subTableHeaders = chkSubtablesFieldsHeaders->isChecked();
-    chosen.subTableFooters = chkSubtablesFieldsFooters->isChecked();
+    TemplateChoices chosen = CommonChoices(txtFileOrFolder->text());
     chosen.eachRecord = chkEachRecord->isChecked();
     chosen.newPageBefore = chkNewPageBefore->isChecked();
     chosen.autoFit = chkAutoFit->isChecked();
-    chosen.saveFileNameInField = txtSaveFileNameInField->text();
     chosen.showsMore = !picContMore->isHidden();
     if (chosen.eachRecord && !chosen.output.isEmpty())
         chosen.output = AddSuffixIfMissing(chosen.output, u"/");
@@ -246,21 +217,7 @@ void frmExportByTemplate::UpdateControls() {
                       !txtFileOrFolder->text().trimmed().isEmpty());
 }
 
-void frmExportByTemplate::Unloading() {
-    DocumentDialog::Unloading();
-    Chosen().Store();
-}
-
 // The template and the output.
-
-void frmExportByTemplate::ChooseDefaultTemplate(const RowSource& rows) {
-    const bool hadFolder = QFileInfo(GetTemplatesFolder()).isDir();
-    if (!hadFolder)
-        CreateFolderAndTemplates(GetTemplatesFolder());
-    txtTemplate->setText(FindDefaultTemplate(rows.Caption(), m_choices.kind));
-    if (hadFolder && txtTemplate->text().isEmpty())
-        OfferDefaultTemplate(rows);
-}
 
 void frmExportByTemplate::OfferDefaultTemplate(const RowSource& rows) {
     if (Messages::Installed().AskYesNo(
@@ -303,18 +260,6 @@ void frmExportByTemplate::ChooseOutput() {
                                                .confirmOverwrite = false});
     if (!path.isEmpty())
         txtFileOrFolder->setText(path);
-}
-
-void frmExportByTemplate::EditFormula() {
-    SetFocusSafe(txtFileOrFolder);
-    const std::optional<RowSource> rows = Rows();
-    if (!rows)
-        return;
-    const QString stored = TemplateChoices::Load(Table(), m_choices.kind).fileFormula;
-    const QString formula = InputFileNameFormula(
-        *rows, stored.isEmpty() ? m_choices.fileFormula : stored, KindExtension(m_choices.kind));
-    if (!formula.isEmpty() && m_choices.StoreFormula(formula))
-        Messages::Installed().ShowNotice(u"Формула сохранена"_s, 2);
 }
 
 // Making the documents.

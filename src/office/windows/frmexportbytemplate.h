@@ -1,13 +1,9 @@
 #pragma once
 
-#include "export/windows/documentdialog.h"
-#include "office/templates/templatechoices.h"
-
-class QLabel;
-class QLineEdit;
+#include "office/windows/templatedialog.h"
 
 /// Makes a document from a template for the current record, or for all records that a table shows.
-class frmExportByTemplate : public DocumentDialog {
+class frmExportByTemplate : public TemplateDialog {
     Q_OBJECT
 
 public:
@@ -19,18 +15,16 @@ private:
     QLayout* MakeFileRows();
     QWidget* MakeMoreOptions();
     void ShowChoices(const RowSource& rows);
-    TemplateChoices Chosen() const;
+    TemplateChoices Chosen() const override;
     void ShowMore(bool shown);
     void FitHeight();
     void SwitchToFolder(bool eachRecord);
     void UpdateControls();
 
-    void ChooseDefaultTemplate(const RowSource& rows);
-    void OfferDefaultTemplate(const RowSource& rows);
+    void OfferDefaultTemplate(const RowSource& rows) override;
     void ChooseTemplate();
     void OpenTemplate();
     void ChooseOutput();
-    void EditFormula();
 
     void Accept() override;
     bool CheckTemplate();
@@ -39,25 +33,15 @@ private:
     void MakeOneDocument();
     void MakeFiles(const RowSource& rows);
     void MakePages(const RowSource& rows);
-    void Unloading() override;
 
-    /// As they were loaded, with the default formula when none is stored.
-    TemplateChoices m_choices;
-    /// The output that the formula gave. While the user leaves it, it follows the current record.
-    QString m_proposedFile;
     /// The output file while the box shows its folder.
     QString m_rememberedFile;
 
-    QLineEdit* txtTemplate = nullptr;
     QLabel* lblFile = nullptr;
     QLineEdit* txtFileOrFolder = nullptr;
-    QCheckBox* chkOpenAfter = nullptr;
     QPushButton* lblMore = nullptr;
     QWidget* picContMore = nullptr;
-    QCheckBox* chkSubtablesFieldsHeaders = nullptr;
-    QCheckBox* chkSubtablesFieldsFooters = nullptr;
     QCheckBox* chkEachRecord = nullptr;
     QCheckBox* chkNewPageBefore = nullptr;
     QCheckBox* chkAutoFit = nullptr;
-    QLineEdit* txtSaveFileNameInField = nullptr;
 };

@@ -4,7 +4,6 @@
 #include "db/upkeep/folders.h"
 #include "export/writers/defaulthtmltemplate.h"
 #include "export/writers/htmlexport.h"
-#include "grid/dialogs/exportquestions.h"
 #include "grid/table/mygrid.h"
 #include "grid/table/rowsourceof.h"
 #include "office/templates/defaulttemplates.h"
@@ -14,7 +13,6 @@
 #include "ui/boxes/frmtip.h"
 #include "ui/controls/find.h"
 #include "ui/controls/value.h"
-#include "ui/controls/wrappedtip.h"
 #include "ui/forms/dialogparts.h"
 #include "ui/looks/icons.h"
 #include "ui/services/shell.h"
@@ -93,15 +91,12 @@ void frmExportToHtml::FormOpen(MyGrid& grid) {
 }
 
 frmExportToHtml::frmExportToHtml(MyGrid& grid)
-    : DocumentDialog(grid), m_choices(TemplateChoices::Load(Table(), DocumentKind::Html)) {
+    : TemplateDialog(grid, DocumentKind::Html, SubTablesTip) {
     setWindowTitle(u"Экспорт в формат HTML"_s);
     setWindowIcon(GetIcon(u"ExportToHtml"_s));
-    auto* help = Named<QLabel>("txtTip", Help);
-    help->setTextFormat(Qt::PlainText);
-    help->setWordWrap(true);
 
     auto* layout = new QVBoxLayout(this);
-    layout->addWidget(help);
+    layout->addWidget(MakeHelp(Help));
     layout->addWidget(MakeTemplateFrame());
     layout->addWidget(MakeOutputFrame(), 1);
     layout->addWidget(MakeDialogButtons());
@@ -115,7 +110,6 @@ frmExportToHtml::frmExportToHtml(MyGrid& grid)
 QWidget* frmExportToHtml::MakeTemplateFrame() {
     chkUseTemplate =
         MakeCheckBox("chkUseTemplate", u"Файл-шаблон"_s, u"Использовать файл-шаблон"_s);
-    txtTemplate = Named<QLineEdit>("txtTemplate");
     cmdChooseTemplateFile =
         MakePictureButton("cmdChooseTemplateFile", u"document-open"_s, u"Выбрать файл-шаблон"_s,
                           [this] { ChooseTemplate(); });
@@ -140,20 +134,6 @@ QWidget* frmExportToHtml::MakeTemplateFrame() {
 }
 
 QWidget* frmExportToHtml::MakeOutputFrame() {
-    chkOpenAfter = MakeCheckBox("chkOpenAfter", u"Открыть файл после создания"_s);
-    chkSubtablesFieldsHeaders =
-        MakeCheckBox("chkSubtablesFieldsHeaders", u"Выводить заголовки полей подчиненных таблиц"_s,
-                     SubTablesTip.arg(u"заголовки"));
-    chkSubtablesFieldsFooters =
-        MakeCheckBox("chkSubtablesFieldsFooters", u"Выводить итоги полей подчиненных таблиц"_s,
-                     SubTablesTip.arg(u"итоги"));
-    auto* link = Named<QLabel>("lblSaveFileNameInField",
-                               u"Вставить ссылку на сгенерированный документ в поле"_s);
-    link->setToolTip(WrappedTip(
-        u"Для сохранения ссылки на сгенерированный документ в поле главной или подчиненной таблицы "
-        u"введите внутреннее имя поля, например [Field1] или [tblSubtable].[Field1]"_s));
-    txtSaveFileNameInField = Named<QLineEdit>("txtSaveFileNameInField");
-
     QGridLayout* rows = MakeFrame("fraMain");
     rows->addWidget(Named<QLabel>("lblCsvFile", u"Выходной файл"_s), 0, 0);
     rows->addWidget(txtFile = Named<QLineEdit>("txtFile"), 1, 0);
@@ -162,10 +142,11 @@ QWidget* frmExportToHtml::MakeOutputFrame() {
                     1, 1);
     rows->addWidget(MakePictureButton("cmdFormula", u"insert-math-expression"_s,
                                       u"Задать формулу для генерации имени выходного файла"_s,
-                                      [this] { EditFormula(); }),
+                                      [this] { EditFormula(txtFile); }),
                     1, 2);
-    for (QWidget* each : QWidgetList{chkOpenAfter, chkSubtablesFieldsHeaders,
-                                     chkSubtablesFieldsFooters, link, txtSaveFileNameInField})
+    for (QWidget* each :
+         QWidgetList{chkOpenAfter, chkSubtablesFieldsHeaders, chkSubtablesFieldsFooters,
+                     lblSaveFileNameInField, txtSaveFileNameInField})
         rows->addWidget(each, rows->rowCount(), 0, 1, 3);
     rows->setRowStretch(rows->rowCount(), 1);
     return rows->parentWidget();
@@ -178,25 +159,14 @@ void frmExportToHtml::ShowChoices(const RowSource& rows) {
         m_choices.fileFormula = NumberFileFormula(rows, Extension);
     m_proposedFile = FileByFormula(rows, CurrentRecordOf(*Grid()));
     txtFile->setText(m_proposedFile);
-    txtTemplate->setText(m_choices.templateName);
+    ShowCommonChoices();
     chkUseTemplate->setChecked(m_choices.useTemplate);
-    chkOpenAfter->setChecked(m_choices.openAfter);
-    chkSubtablesFieldsHeaders->setChecked(m_choices.subTableHeaders);
-    chkSubtablesFieldsFooters->setChecked(m_choices.subTableFooters);
-    txtSaveFileNameInField->setText(m_choices.saveFileNameInField);
     UpdateControls();
 }
 
 TemplateChoices frmExportToHtml::Chosen() const {
-    TemplateChoices chosen = m_choices;
+    TemplateChoices chosen = CommonChoices(txtFile->text());
     chosen.useTemplate = chkUseTemplate->isChecked();
-    chosen.templateName = txtTemplate->text().trimmed();
-    const QString typed = txtFile->text().trimmed();
-    chosen.output = typed.isEmpty() ? typed : FullDocumentPath(typed);
-    chosen.openAfter = chkOpenAfter->isChecked();
-    chosen.subTableHeaders = chkSubtablesFieldsHeaders->isChecked();
-    chosen.subTableFooters = chkSubtablesFieldsFooters->isChecked();
-    chosen.saveFileNameInField = txtSaveFileNameInField->text();
     return chosen;
 }
 
@@ -206,26 +176,14 @@ void frmExportToHtml::UpdateControls() {
     cmdOK->setEnabled(!txtFile->text().isEmpty());
 }
 
-void frmExportToHtml::Unloading() {
-    DocumentDialog::Unloading();
-    Chosen().Store();
-}
-
 // The template and the output.
 
 void frmExportToHtml::SettleTemplate(const RowSource& rows) {
-    if (const QString stored = m_choices.templateName; !stored.isEmpty()) {
-        if (!m_choices.useTemplate && LocateDocumentTemplate(stored).isEmpty())
-            Messages::Installed().ShowNotice(u"Файл-шаблон %1 не найден"_s.arg(QuoteValue(stored)),
-                                             2);
-        return;
-    }
-    const bool hadFolder = QFileInfo(GetTemplatesFolder()).isDir();
-    if (!hadFolder)
-        CreateFolderAndTemplates(GetTemplatesFolder());
-    txtTemplate->setText(FindDefaultTemplate(rows.Caption(), DocumentKind::Html));
-    if (hadFolder && txtTemplate->text().isEmpty())
-        OfferDefaultTemplate(rows);
+    const QString stored = m_choices.templateName;
+    if (stored.isEmpty())
+        ChooseDefaultTemplate(rows);
+    else if (!m_choices.useTemplate && LocateDocumentTemplate(stored).isEmpty())
+        Messages::Installed().ShowNotice(u"Файл-шаблон %1 не найден"_s.arg(QuoteValue(stored)), 2);
 }
 
 void frmExportToHtml::OfferDefaultTemplate(const RowSource& rows) {
@@ -262,18 +220,6 @@ void frmExportToHtml::OpenTemplate() {
 void frmExportToHtml::ChooseFile() {
     if (const QString file = AskForPage(*txtFile, GetDocumentsFolder(), true); !file.isEmpty())
         txtFile->setText(file);
-}
-
-void frmExportToHtml::EditFormula() {
-    SetFocusSafe(txtFile);
-    const std::optional<RowSource> rows = Rows();
-    if (!rows)
-        return;
-    const QString stored = TemplateChoices::Load(Table(), DocumentKind::Html).fileFormula;
-    const QString formula =
-        InputFileNameFormula(*rows, stored.isEmpty() ? m_choices.fileFormula : stored, Extension);
-    if (!formula.isEmpty() && m_choices.StoreFormula(formula))
-        Messages::Installed().ShowNotice(u"Формула сохранена"_s, 2);
 }
 
 QString frmExportToHtml::FileByFormula(const RowSource& rows,
