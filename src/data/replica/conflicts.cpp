@@ -34,10 +34,9 @@ QDateTime LocalMoment(qint64 milliseconds) {
 
 /// The key of a setting means nothing, so its name stands in the place of the field's.
 QString ShownField(const MemberTable& table, const QVariantList& values, int place) {
-    if (IsSettingsTable(table))
-        for (int each = 0; each < values.size(); ++each)
-            if (table.fields[each].column.name == settingNameField)
-                return values[each].toString();
+    for (int each = 0; each < values.size(); ++each)
+        if (IsSettingName(table, table.fields[each]))
+            return values[each].toString();
     return table.fields[place].column.name;
 }
 
@@ -69,7 +68,8 @@ ConflictLog::ConflictLog(Database& file, const Layout& layout) : m_file(file) {
 void ConflictLog::Keep(const MemberTable& table, const RowEntry& version,
                        const QVariantList& values, int place) {
     const MemberField& field = table.fields[place];
-    if (table.id == m_tableId || field.column.key || IsSignInTime(table, field))
+    if (table.id == m_tableId || field.column.key || IsSettingName(table, field) ||
+        IsSignInTime(table, field))
         return;
     // A new partial replica has no tables yet when its log is made.
     if (!m_ledger) {

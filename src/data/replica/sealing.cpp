@@ -16,7 +16,7 @@ void SealTable(Database& file, const MemberTable& table) {
     if (marks.empty())
         return;
     const bool isSettings = IsSettingsTable(table);
-    const QString item = isSettings ? settingNameField.toString() : u"1"_s;
+    const QString item = isSettings ? u"SettingName"_s : u"1"_s;
     Statement row(
         file, u"SELECT %1 FROM %2 WHERE _rowid_ = ?"_s.arg(item, Bracketed(table.name)).toUtf8());
     Ledger ledger(file, table.id);

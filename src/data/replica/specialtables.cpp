@@ -27,6 +27,10 @@ bool IsSettingsTable(const MemberTable& table) {
     return SameText(table.name, u"tblSettings");
 }
 
+bool IsSettingName(const MemberTable& table, const MemberField& field) {
+    return IsSettingsTable(table) && SameText(field.column.name, u"SettingName");
+}
+
 std::optional<qint64> SettingIdentity(const QString& name) {
     if (std::ranges::any_of(localSettings,
                             [&](QStringView local) { return SameText(name, local); }))

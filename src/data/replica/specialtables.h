@@ -10,7 +10,7 @@ namespace Replica {
 
 /// A setting is known by its name, so that two files that both set it mean one row.
 bool IsSettingsTable(const MemberTable& table);
-inline constexpr QStringView settingNameField = u"SettingName";
+bool IsSettingName(const MemberTable& table, const MemberField& field);
 /// Returns no value for a setting that belongs to one file and never travels.
 std::optional<qint64> SettingIdentity(const QString& name);
 void DeleteLocalSettings(Database& file, const Layout& layout);
