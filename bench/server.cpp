@@ -19,18 +19,17 @@ namespace {
 struct Times {
     double processor = 1e9;
     double clock = 1e9;  ///< It includes the server's work.
-};
 
-Times BestOfFive(const std::function<void()>& work) {
-    Times best;
-    for (int i = 0; i < 5; ++i) {
+    /// Does the work once, and keeps the times if they are the best so far.
+    void Try(const std::function<void()>& work) {
         QElapsedTimer timer;
         timer.start();
-        best.processor = std::min(best.processor, ProcessorMilliseconds(work));
-        best.clock = std::min(best.clock, double(timer.nsecsElapsed()) / 1e6);
+        processor = std::min(processor, ProcessorMilliseconds(work));
+        clock = std::min(clock, double(timer.nsecsElapsed()) / 1e6);
     }
-    return best;
-}
+};
+
+constexpr int tries = 7;
 
 /// The driver as any C program uses it.
 class PlainDriver {
@@ -110,18 +109,24 @@ int main() {
          R"(SELECT "ID" FROM "qdfVisits" ORDER BY "Price")"},
     };
     for (const auto& query : queries) {
-        const Times plain = BestOfFive([&] { driver.ReadKeys(query.second); });
-        const Times own = BestOfFive([&] {
-            rows.Open(QString::fromLatin1(query.first), connection, Recordset::Keyset,
-                      Recordset::Optimistic);
-        });
+        // In turns, so that both meet the same load and the same state of the heap.
+        Times plain, own;
+        for (int i = 0; i < tries; ++i) {
+            rows.Close();
+            plain.Try([&] { driver.ReadKeys(query.second); });
+            own.Try([&] {
+                rows.Open(QString::fromLatin1(query.first), connection, Recordset::Keyset,
+                          Recordset::Optimistic);
+            });
+        }
         std::printf("%-40s processor %4.0f ms, %.2f of the driver's; clock %4.0f ms, %.2f\n",
                     query.first, own.processor, own.processor / plain.processor, own.clock,
                     own.clock / plain.clock);
     }
 
-    qint64 position = 1;
-    const Times page = BestOfFive([&] { rows.ValueAt(position += 100'000, 0); });
+    Times page;
+    for (int i = 0; i < tries; ++i)
+        page.Try([&] { rows.ValueAt(1 + i * 100'000, 0); });
     std::printf("%-40s processor %4.1f ms; clock %4.1f ms\n", "A page of 100 rows", page.processor,
                 page.clock);
 }

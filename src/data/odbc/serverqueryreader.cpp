@@ -15,14 +15,28 @@ QString NumberedName(int column) {
     return u"c%1"_s.arg(column);
 }
 
+/// Returns whether every row has a key, and none has another's.
 bool AreDistinct(const RowKeys& keys) {
-    std::vector<qint64> sorted(keys.Size());
+    std::vector<qint64> all(keys.Size());
     for (quint32 row = 0; row < keys.Size(); ++row)
-        sorted[row] = *keys[row];
-    if (!std::ranges::is_sorted(sorted))
-        std::ranges::sort(sorted);
-    return std::ranges::adjacent_find(sorted) == sorted.end() &&
-           (sorted.empty() || sorted.front() != RowKeys::none);
+        all[row] = *keys[row];
+    if (all.empty())
+        return true;
+    const auto [least, greatest] = std::ranges::minmax(all);
+    if (least == RowKeys::none)
+        return false;
+    // Counters leave few gaps, and marking them is much faster than sorting them.
+    if (const quint64 range = quint64(greatest) - quint64(least); range / 64 <= all.size()) {
+        std::vector<bool> seen(range + 1);
+        for (const qint64 key : all) {
+            if (seen[key - least])
+                return false;
+            seen[key - least] = true;
+        }
+        return true;
+    }
+    std::ranges::sort(all);
+    return std::ranges::adjacent_find(all) == all.end();
 }
 
 }  // namespace
