@@ -12,13 +12,15 @@
 #include "grid/dialogs/frmlist.h"
 #include "grid/dialogs/frmlistchecked.h"
 #include "grid/table/mygrid.h"
+#include "settings/program/frmconn.h"
 #include "ui/boxes/filedialogs.h"
+#include "ui/boxes/inputbox.h"
 #include "ui/services/shell.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/files/paths.h"
 
+#include <QApplication>
 #include <QClipboard>
-#include <QGuiApplication>
 #include <QScopedValueRollback>
 
 using namespace Qt::StringLiterals;
@@ -70,6 +72,10 @@ QString ProgramHost::ChooseFileToOpen(const FileChoice& choice) {
 
 QString ProgramHost::ChooseFileToSave(const FileChoice& choice) {
     return ShowDialogSave(DialogOf(choice));
+}
+
+QString ProgramHost::AskText(const TextChoice& choice) {
+    return InputBox({.prompt = choice.prompt, .title = choice.title, .text = choice.text});
 }
 
 QString ProgramHost::ChooseFromList(const ListChoice& choice) {
@@ -160,9 +166,15 @@ void ProgramOpeningScreen::ShowProgressStep(const QString& text) {
 }
 
 QString ProgramOpeningScreen::ChooseDatabase() {
+    CDb& db = CDb::Instance();
+    const QString openFile = db.Con().IsOnServer() ? QString() : db.DbName();
     return ShowDialogOpen({.title = u"Открыть базу данных"_s,
                            .filter = u"Файлы баз данных (*.mdb)|*.mdb|Все файлы (*.*)|*.*"_s,
-                           .initialFolder = GetFolderOfPath(CDb::Instance().DbName(), true)});
+                           .initialFolder = GetFolderOfPath(openFile, true)});
+}
+
+std::optional<ServerAccess> ProgramOpeningScreen::AskServerAccess() {
+    return frmConn::FormOpen(QApplication::activeWindow());
 }
 
 std::optional<CDb::User> ProgramOpeningScreen::SignIn() {

@@ -26,6 +26,7 @@ public:
     QString ChooseFileToOpen(const FileChoice& choice) override;
     QString ChooseFileToSave(const FileChoice& choice) override;
 
+    QString AskText(const TextChoice& choice) override;
     QString ChooseFromList(const ListChoice& choice) override;
     std::optional<Checked> ChooseChecked(const ChecklistChoice& choice) override;
 
@@ -54,6 +55,7 @@ class ProgramOpeningScreen : public OpeningScreen {
 public:
     void ShowProgressStep(const QString& text) override;
     QString ChooseDatabase() override;
+    std::optional<ServerAccess> AskServerAccess() override;
     std::optional<CDb::User> SignIn() override;
     void CloseTables() override;
     void OpenTables() override;

@@ -9,6 +9,7 @@
 #include "app/tabs.h"
 #include "db/cdb.h"
 #include "db/opening/knowndatabases.h"
+#include "db/opening/serveropening.h"
 #include "demo/demodatabase.h"
 #include "ui/windows/formposition.h"
 #include "ui/windows/loadedwindows.h"
@@ -74,6 +75,8 @@ void OpenChosenDatabase() {
 }
 
 void OpenFirstDatabase() {
+    if (UsesServer())
+        return CDb::Instance().ConnectToDb({});
     MakeFirstDatabase();
     const bool asks = TextToBoolean(GetRegSetting(u"ShowDbList"_s, u"1"_s));
     if (asks && GetDbList().size() > 1)

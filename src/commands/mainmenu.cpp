@@ -49,11 +49,19 @@ void LeaveWhatNeedsNoDatabase(MenuRecords& menu) {
     }
 }
 
+bool AppliesToDatabase(const MenuItemRecord& record) {
+    CDb& db = CDb::Instance();
+    if (record.Runs(u"ChangeUser"_s))
+        return db.Multiuser();
+    const bool needsFile = record.Runs(u"CompactDb"_s) || record.Runs(u"CreateReplica"_s) ||
+                           record.Runs(u"Synchronize"_s);
+    return !needsFile || db.DbEngine() == Engine::File;
+}
+
 void LoadItem(QMenu& menu, const MenuItemRecord& record) {
     const QString command = CommandOf(record);
     const bool isOffered = command.isEmpty() || CanRunCommand(command);
-    const bool isNeeded = !record.Runs(u"ChangeUser"_s) || CDb::Instance().Multiuser();
-    if (!record.visible || !isOffered || !isNeeded)
+    if (!record.visible || !isOffered || !AppliesToDatabase(record))
         return;
     QAction* item = AddMenuArrayItem(
         menu, {.caption = record.caption, .enabled = record.enabled && MayRunCommand(command)});

@@ -47,6 +47,8 @@ public:
     /// Is told of every write, with the arguments of `Connection::BeforeWrite`.
     virtual void NoteWrite(const QString& /*table*/, const QStringList& /*fields*/) {}
     virtual qint64 DataVersion() = 0;
+    /// Returns whether no other program has the database open. It is asked right after opening.
+    virtual bool IsFirstHere() = 0;
 
     /// Throws every error that the query has, and reads nothing. Readers and writers may be
     /// destroyed after their backend.

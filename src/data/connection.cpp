@@ -92,7 +92,9 @@ void Connection::Close() {
 }
 
 QString Connection::Property(const QString& name) const {
-    return name == u"Data Source" ? m_path : ValueOf(m_connectionString, name);
+    if (name != u"Data Source")
+        return ValueOf(m_connectionString, name);
+    return IsOnServer() ? ReadLogin(m_connectionString, {}).server : m_path;
 }
 
 Backend& Connection::GetBackend() const {

@@ -57,7 +57,8 @@ public:
     Connection& Con() { return m_con; }
     Catalogue& Cat() { return m_cat; }
     bool IsOpen() const { return m_con.GetState() == Connection::IsOpen; }
-    /// Returns the open database's path, or an empty text when none is open.
+    /// Returns the open database's path or its name on the server, or an empty text when none is
+    /// open.
     QString DbName() const { return m_con.Path(); }
     /// Returns whether the database could not be upgraded to this program's format.
     bool OldVersion();
@@ -74,7 +75,8 @@ public:
     // failures; callers check `IsOpen`.
 
     struct Opening {
-        /// Empty means the database opened last.
+        /// A file's path, or on a machine that works with a server the name of a database there.
+        /// Empty means the file opened last, or the database that the server's settings name.
         QString path = {};
         /// Asks for the file. If the user cancels, the open database stays open.
         bool showDialog = false;
@@ -248,7 +250,10 @@ public:
     bool BuildTreeAfterFilters();
 
 private:
-    void OpenFile(const QString& path, const std::optional<User>& knownUser, int& step);
+    // `step` tells error reports how far the opening came.
+    void OpenFile(const Opening& opening, int& step);
+    void OpenOnServer(const Opening& opening, int& step);
+    void CheckAndSignIn(const std::optional<User>& knownUser, int& step);
     void EnterDatabase();
     void LeaveDatabase();
     /// Removes connected users whose programs crashed before signing out.

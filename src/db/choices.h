@@ -15,6 +15,12 @@ struct FileChoice {
     int filterIndex = 1;  ///< Counts from 1.
 };
 
+struct TextChoice {
+    QString title;
+    QString prompt;
+    QString text = {};  ///< What the box holds at first.
+};
+
 struct ListChoice {
     QString title;
     QString description;

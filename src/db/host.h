@@ -11,6 +11,7 @@ struct Checked;
 struct ChecklistChoice;
 struct FileChoice;
 struct ListChoice;
+struct TextChoice;
 
 /// What the `db` library needs from the windows of the program. The default is a `SilentHost`.
 class Host : public Service<Host> {
@@ -33,6 +34,7 @@ public:
 
     virtual QString ChooseFileToOpen(const FileChoice& choice) = 0;
     virtual QString ChooseFileToSave(const FileChoice& choice) = 0;
+    virtual QString AskText(const TextChoice& choice) = 0;
     /// Returns the chosen item, or the text that the user typed instead.
     virtual QString ChooseFromList(const ListChoice& choice) = 0;
     virtual std::optional<Checked> ChooseChecked(const ChecklistChoice& choice) = 0;

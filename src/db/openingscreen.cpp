@@ -6,6 +6,7 @@ class SilentScreen : public OpeningScreen {
 public:
     void ShowProgressStep(const QString&) override {}
     QString ChooseDatabase() override { return {}; }
+    std::optional<ServerAccess> AskServerAccess() override { return {}; }
     std::optional<CDb::User> SignIn() override { return {}; }
     void CloseTables() override {}
     void OpenTables() override {}

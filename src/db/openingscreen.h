@@ -1,6 +1,7 @@
 #pragma once
 
 #include "db/cdb.h"
+#include "db/opening/serverconnection.h"
 #include "util/service.h"
 
 #include <QString>
@@ -18,6 +19,8 @@ public:
 
     /// Asks for a database file. Returns an empty text when the user cancels.
     virtual QString ChooseDatabase() = 0;
+    /// Shows the dialog for the connection to SQL Server. Returns no value when it is cancelled.
+    virtual std::optional<ServerAccess> AskServerAccess() = 0;
     /// Shows the sign-in window and returns the user whose password was accepted, or no value when
     /// the window is cancelled.
     virtual std::optional<CDb::User> SignIn() = 0;

@@ -13,6 +13,7 @@ public:
     QString ProfilePath() const override { return {}; }
     QString ChooseFileToOpen(const FileChoice&) override { return {}; }
     QString ChooseFileToSave(const FileChoice&) override { return {}; }
+    QString AskText(const TextChoice&) override { return {}; }
     QString ChooseFromList(const ListChoice&) override { return {}; }
     std::optional<Checked> ChooseChecked(const ChecklistChoice&) override { return {}; }
     bool CommitAllGrids() override { return true; }

@@ -7,6 +7,13 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+const QRegularExpression catalogEntry(uR"((?:^|;)\s*(?:initial catalog|database)\s*=([^;]*))"_s,
+                                      QRegularExpression::CaseInsensitiveOption);
+
+}  // namespace
+
 QString BuildSqlServerConnectionString(const ServerDetails& details, ServerProvider provider) {
     const QString start = provider == ServerProvider::OleDb
                               ? u"Provider=SQLOLEDB.1;Persist Security Info=False;Data Source="_s
@@ -43,6 +50,14 @@ QString WithCatalog(const QString& connectionString, const QString& database) {
     if (connectionString.contains(u"Initial Catalog=", Qt::CaseInsensitive))
         return connectionString;
     return AddSuffixIfMissing(connectionString, u";") + u"Initial Catalog="_s + database + u';';
+}
+
+QString WithOtherCatalog(const QString& connectionString, const QString& database) {
+    return WithCatalog(QString(connectionString).remove(catalogEntry), database);
+}
+
+QString CatalogOf(const QString& connectionString) {
+    return catalogEntry.match(connectionString).captured(1).trimmed();
 }
 
 QString DataSourceOf(const QString& connectionString, const QString& path) {

@@ -22,6 +22,10 @@ QString ApplyConnectionDetails(const QString& connectionString, const ServerDeta
 
 /// Names the database at the end, unless one is named.
 QString WithCatalog(const QString& connectionString, const QString& database);
+/// Names the database at the end, in the place of any other.
+QString WithOtherCatalog(const QString& connectionString, const QString& database);
+/// Returns the database that a connection string names, or an empty text.
+QString CatalogOf(const QString& connectionString);
 
 /// The connection string of a database file, unless the machine's settings have another.
 inline constexpr QStringView defaultFileConnectionString =

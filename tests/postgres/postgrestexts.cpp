@@ -95,7 +95,8 @@ ChangeTexts Changes() {
 const ServerTexts& PostgresTexts() {
     static const ServerTexts texts{
         .driverString = DriverString,
-        .opening = {u"SET lock_timeout = 5000; SET search_path = public, pg_catalog"_s},
+        .opening = {u"SET lock_timeout = 5000; SET search_path = public, pg_catalog"_s,
+                    u"SELECT pg_advisory_lock_shared(1)"_s},
 
         .translate = TranslateToPostgres,
         .isSingleSelect = [](const QString& statement) { return statement.startsWith(u"SELECT"); },
@@ -115,6 +116,15 @@ const ServerTexts& PostgresTexts() {
         .allowOwnKeys = u"SELECT set_config('orlanda.own_keys', '%1', false)"_s,
         .forbidOwnKeys = u"SELECT end_own_keys('%1')"_s,
         .byteLength = u"octet_length(%1)"_s,
+
+        .isOnlySession = u"SELECT pg_try_advisory_xact_lock(1)::int"_s,
+        .lockTable = u"LOCK TABLE %1"_s,
+        .truncateTable = u"TRUNCATE TABLE %1 RESTART IDENTITY"_s,
+        .restartCounter =
+            [](const QString& table) {
+                return u"SELECT setval(pg_get_serial_sequence('%1', 'ID'), 1, false) "
+                       u"WHERE NOT EXISTS (SELECT FROM %1)"_s.arg(StandardName(table));
+            },
 
         // Taking the transaction's number makes it one that `transactionIsAlive` can see.
         .begin = u"BEGIN; SELECT txid_current()"_s,

@@ -44,6 +44,7 @@ public:
 
     void NoteWrite(const QString& table, const QStringList& fields) override;
     qint64 DataVersion() override;
+    bool IsFirstHere() override { return Users().FirstHere(); }
 
     std::unique_ptr<QueryReader> NewReader(const QString& source) override;
     std::unique_ptr<RowWriter> NewWriter() override;

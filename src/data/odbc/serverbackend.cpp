@@ -192,6 +192,10 @@ std::shared_ptr<const ServerSelection> ServerBackend::Select(const QString& sql)
     return selection;
 }
 
+bool ServerBackend::IsFirstHere() {
+    return m_link.Run(m_link.Texts().isOnlySession).FirstValue().toInt() == 1;
+}
+
 QueryDescription ServerBackend::Describe(const QString& sql) {
     return Select(sql)->description;
 }

@@ -30,6 +30,7 @@ public:
 
     /// A server does not tell whether others have written, so each call returns a new number.
     qint64 DataVersion() override { return ++m_dataVersion; }
+    bool IsFirstHere() override;
 
     std::unique_ptr<QueryReader> NewReader(const QString& source) override;
     std::unique_ptr<RowWriter> NewWriter() override;

@@ -70,6 +70,18 @@ struct ServerTexts {
     /// The number of bytes in %1.
     QString byteLength;
 
+    // Upkeep.
+
+    /// Gives 1 when no other program is connected to the database. Each tells that it is by a
+    /// shared lock, which `opening` takes and the server drops with the connection.
+    QString isOnlySession;
+    /// Keeps all others out of the quoted table %1 until the transaction ends.
+    QString lockTable;
+    /// Empties the quoted table %1 and restarts its counter. A rollback undoes both.
+    QString truncateTable;
+    /// Returns the statement that makes a table's counter give 1 next, if the table is empty.
+    QString (*restartCounter)(const QString& table);
+
     // Transactions. %1 is the savepoint's name. An empty text is not sent.
 
     QString begin;

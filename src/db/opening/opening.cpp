@@ -1,8 +1,9 @@
+#include "data/backend.h"
 #include "data/dbfile.h"
-#include "data/presence.h"
 #include "db/cdb.h"
 #include "db/host.h"
 #include "db/opening/knowndatabases.h"
+#include "db/opening/serveropening.h"
 #include "db/openingscreen.h"
 #include "db/tables/tables.h"
 #include "db/upkeep/structurecheck.h"
@@ -41,11 +42,9 @@ QString ChooseFile(const CDb& db) {
     return {};
 }
 
-QString LastFile() {
-    if (GetRegSetting(u"DBMS"_s) == Connection::serverEngine)
-        Tell(u"Работа с MS SQL Server пока не поддерживается. Будет открыт файл базы данных."_s,
-             Messages::Icon::Information);
-    return GetDatabasePath();
+bool NamesServerDatabase(const CDb::Opening& opening) {
+    return !opening.showDialog && !IsAbsolutePath(opening.path) &&
+           (UsesServer() || CDb::Instance().Con().IsOnServer());
 }
 
 /// Returns the file that this machine's connection string makes of the chosen path.
@@ -53,6 +52,11 @@ QString FileToOpen(const QString& path) {
     const QString connectionString =
         GetRegSetting(u"ConnectionString"_s, defaultFileConnectionString.toString());
     return FromStoredPath(DataSourceOf(connectionString, path));
+}
+
+void MakeRoom(CDb& db) {
+    OpeningScreen::Installed().ShowProgressStep(u"Открытие базы данных..."_s);
+    db.CloseConnection();
 }
 
 void RequireAdministrator() {
@@ -86,17 +90,10 @@ void CDb::ConnectToDb(const Opening& opening) {
     const QScopedValueRollback connecting(m_isConnecting, true);
     int step = 1;
     try {
-        const QString path = opening.showDialog       ? ChooseFile(*this)
-                             : opening.path.isEmpty() ? LastFile()
-                                                      : FromStoredPath(opening.path);
-        if (path.isEmpty())
-            return;
-        // A known user returns to the file that he had open, whatever the string says by now.
-        const QString file = opening.user ? path : FileToOpen(path);
-        DbFile::RequireOurs(file);
-        OpenFile(file, opening.user, step);
-        if (IsOpen())
-            RememberDatabase(path);
+        if (NamesServerDatabase(opening))
+            OpenOnServer(opening, step);
+        else
+            OpenFile(opening, step);
     } catch (const std::exception& error) {
         Messages::Installed().ShowErrorMessage(u"CDb.ConnectToDb line "_s + QString::number(step),
                                                error);
@@ -107,21 +104,44 @@ void CDb::ConnectToDb(const Opening& opening) {
     }
 }
 
-/// `step` tells error reports how far it came.
-void CDb::OpenFile(const QString& path, const std::optional<User>& knownUser, int& step) {
+void CDb::OpenFile(const Opening& opening, int& step) {
+    const QString path = opening.showDialog       ? ChooseFile(*this)
+                         : opening.path.isEmpty() ? GetDatabasePath()
+                                                  : FromStoredPath(opening.path);
+    if (path.isEmpty())
+        return;
+    // A known user returns to the file that he had open, whatever the string says by now.
+    const QString file = opening.user ? path : FileToOpen(path);
+    DbFile::RequireOurs(file);
+
+    step = 2;
+    MakeRoom(*this);
+    step = 4;
+    m_engine = Engine::File;
+    m_con.Open(file);
+    CheckAndSignIn(opening.user, step);
+    if (IsOpen())
+        RememberDatabase(path);
+}
+
+void CDb::OpenOnServer(const Opening& opening, int& step) {
+    step = 2;
+    MakeRoom(*this);
+    step = 4;
+    m_engine = Engine::SqlServer;
+    const ServerOpening result = ConnectToServer(m_con, opening.path);
+    if (result == ServerOpening::Cancelled)
+        return Host::Installed().ExitApp(false);
+    // A password that one database has accepted is no key to another.
+    CheckAndSignIn(result == ServerOpening::Opened ? opening.user : std::nullopt, step);
+}
+
+void CDb::CheckAndSignIn(const std::optional<User>& knownUser, int& step) {
     OpeningScreen& screen = OpeningScreen::Installed();
     const auto refuse = [&] {
         CloseConnection();
         Host::Installed().ExitApp(false);
     };
-
-    step = 2;
-    screen.ShowProgressStep(u"Открытие базы данных..."_s);
-    CloseConnection();
-
-    step = 4;
-    m_engine = Engine::File;
-    m_con.Open(path);
     screen.RefreshStatusBarPanels();
 
     step = 7;
@@ -134,7 +154,7 @@ void CDb::OpenFile(const QString& path, const std::optional<User>& knownUser, in
 
     step = 9;
     // At once: while this user types his password, others may enter.
-    if (m_con.Users().FirstHere())
+    if (m_con.GetBackend().IsFirstHere())
         ForgetLostUsers();
     if (UpgradeDbStructure())
         RefreshDictionary();

@@ -1,6 +1,5 @@
 #include "db/opening/serverconnection.h"
 
-#include "sql/connectionstring.h"
 #include "util/machine/regstore.h"
 #include "util/machine/secrets.h"
 #include "util/messages.h"
@@ -25,8 +24,20 @@ ServerConnection ServerConnection::Load() {
     };
 }
 
+ServerDetails ServerConnection::Details() const {
+    return {server.trimmed(), login.trimmed(), database.trimmed()};
+}
+
+ServerAccess ServerConnection::Access() const {
+    QString text = connectionString.trimmed();
+    TakePassword(text);
+    if (text.isEmpty())
+        text = BuildSqlServerConnectionString(Details(), ServerProvider::OleDb);
+    return {WithCatalog(text, database.trimmed()), password};
+}
+
 void ServerConnection::Fit() {
-    const ServerDetails details = {server.trimmed(), login.trimmed(), database.trimmed()};
+    const ServerDetails details = Details();
     if (details.server.isEmpty())
         return;
     connectionString = connectionString.isEmpty()
@@ -52,7 +63,7 @@ QString ServerConnection::Confirm() {
 void KeepServerPassword(const QString& password) {
     if (!Secrets::Installed().Write(passwordName, password) && !password.isEmpty())
         Messages::Installed().ShowMessage(
-            u"Не удалось сохранить пароль в хранилище паролей системы. При следующем соединении "
-            u"его придётся ввести снова."_s,
+            u"Не удалось сохранить пароль в хранилище паролей системы. При следующем запуске "
+            u"программы его придётся ввести снова."_s,
             Messages::Icon::Warning);
 }

@@ -1,6 +1,14 @@
 #pragma once
 
+#include "sql/connectionstring.h"
+
 #include <QString>
+
+/// All that is needed to connect. The connection string names the database and holds no password.
+struct ServerAccess {
+    QString connectionString;
+    QString password;
+};
 
 /// This machine's SQL Server settings, which the connection dialog shows and stores.
 struct ServerConnection {
@@ -12,6 +20,9 @@ struct ServerConnection {
     QString connectionString;
 
     static ServerConnection Load();
+    ServerDetails Details() const;
+    /// The connection string decides where there is one; otherwise it is built from the fields.
+    ServerAccess Access() const;
 
     /// Updates the connection string from the other fields; an empty one starts from the first
     /// sample. Does nothing without a server.

@@ -19,7 +19,8 @@ namespace {
 
 /// Even reading the open database as a file would drop its locks.
 void RefuseDatabase(const QString& path) {
-    if (IsOrLiesIn(CDb::Instance().DbName(), path))
+    CDb& db = CDb::Instance();
+    if (!db.Con().IsOnServer() && IsOrLiesIn(db.DbName(), path))
         throw FileError(u"\"%1\" содержит открытую базу данных"_s.arg(path));
 }
 

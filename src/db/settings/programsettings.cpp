@@ -5,6 +5,7 @@
 #include "db/currenterror.h"
 #include "db/opening/knowndatabases.h"
 #include "db/opening/serverconnection.h"
+#include "db/opening/serveropening.h"
 #include "db/settings/rereading.h"
 #include "db/tables/tables.h"
 #include "db/upkeep/folders.h"
@@ -68,10 +69,6 @@ const Setting catalogue[] = {
     {u"ScalePictures"_s, Scope::Personal},
 };
 
-bool UsesServer() {
-    return GetRegSetting(u"DBMS"_s) == Connection::serverEngine;
-}
-
 QString StoredName(const Setting& setting, int userId) {
     if (setting.kind == Kind::Connection && UsesServer())
         return u"MsSqlConnectionString"_s;
@@ -129,8 +126,12 @@ bool CanWriteTo(const QString& folder) {
 
 void CheckFolder(const QString& key, const QString& text) {
     const auto refuse = [&](const QString& reason) { throw RefusedSetting{key, reason.arg(text)}; };
-    if (!IsAbsolutePath(text))
+    const bool isRemote = key == u"BackupFolder" && IsOnRemoteServer();
+    if (!IsAbsolutePath(text) && !(isRemote && text.isEmpty()))
         refuse(u"Укажите полный путь к папке \"%1\"."_s);
+    // The server writes the backups under its own account, and alone knows where it may.
+    if (key == u"BackupFolder" && CDb::Instance().Con().IsOnServer())
+        return;
     const QFileInfo folder(QDir::cleanPath(FromStoredPath(text)));
     if (!folder.isDir()) {
         // A missing folder is made when it is first needed, but the folders above it are not.

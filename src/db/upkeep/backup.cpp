@@ -6,8 +6,10 @@
 #include "db/choices.h"
 #include "db/exclusiveuse.h"
 #include "db/host.h"
+#include "db/opening/serveropening.h"
 #include "db/upkeep/administratoronly.h"
 #include "db/upkeep/folders.h"
+#include "db/upkeep/serverbackup.h"
 #include "db/upkeep/versions.h"
 #include "util/files/operations.h"
 #include "util/files/paths.h"
@@ -57,10 +59,11 @@ QString ShapeOf(QString name) {
 QFileInfoList OlderBackups(const QFileInfo& newest) {
     QFileInfoList files =
         newest.dir().entryInfoList(QDir::Files | QDir::NoSymLinks, QDir::Time | QDir::Reversed);
+    const bool areDatabases = !CDb::Instance().Con().IsOnServer();
     files.removeIf([&](const QFileInfo& file) {
         return file == newest || ShapeOf(file.fileName()) != ShapeOf(newest.fileName()) ||
                QFile::exists(Presence::FileOf(file.filePath())) ||
-               DbFile::KindOf(file.filePath()) != DbFile::Kind::Ours;
+               (areDatabases && DbFile::KindOf(file.filePath()) != DbFile::Kind::Ours);
     });
     return files;
 }
@@ -80,6 +83,23 @@ QString ChooseTarget(const QString& proposed) {
                                                .fileName = proposed,
                                                .folder = GetBackupFolder(),
                                                .filter = u"Все файлы (*.*)|*.*"_s});
+}
+
+/// Returns the path of the copy, or an empty text when none was made.
+QString BackUpFile(const QString& database, QString target, const BackupOptions& options) {
+    if (options.showDialog)
+        target = ChooseTarget(target);
+    else if (target.isEmpty())
+        Messages::Installed().ShowMessage(
+            u"Резервная копия не создана: не удалось вычислить имя её файла. Проверьте формулу "
+            u"имени файла в настройках программы."_s,
+            Messages::Icon::Warning);
+
+    const CopyTexts texts = {.statusText = u"Резервное копирование..."_s,
+                             .doneText = u"Резервная копия создана"_s,
+                             .endApp = options.endApp};
+    const bool copied = !target.isEmpty() && CopyFileSafe(database, target, texts, CopyDatabase);
+    return copied ? target : QString();
 }
 
 QString ChooseBackup() {
@@ -117,6 +137,14 @@ void ReplaceOpenDatabase(CDb& db, const QString& backup) {
     db.ConnectToDb({.path = path, .user = user});
 }
 
+void RestoreFile(CDb& db) {
+    const QString backup = ChooseBackup();
+    if (!backup.isEmpty() && Try([&] {
+            RequireOpenable(backup, {u"tblMain"_s, u"tblSettings"_s});
+        }))
+        ReplaceOpenDatabase(db, backup);
+}
+
 }  // namespace
 
 int MaxFilesSetting() {
@@ -133,24 +161,15 @@ bool DoBackup(const BackupOptions& options) {
     if (database.isEmpty())
         return false;
     // The formula is a setting of the database, so a closed one gives no name.
-    QString target =
+    const QString target =
         options.target.isEmpty() && CDb::Instance().IsOpen() ? GetBackupFileName() : options.target;
-    if (options.showDialog)
-        target = ChooseTarget(target);
-    else if (target.isEmpty())
-        Messages::Installed().ShowMessage(
-            u"Резервная копия не создана: не удалось вычислить имя её файла. Проверьте формулу "
-            u"имени файла в настройках программы."_s,
-            Messages::Icon::Warning);
-
-    const CopyTexts texts = {.statusText = u"Резервное копирование..."_s,
-                             .doneText = u"Резервная копия создана"_s,
-                             .endApp = options.endApp};
-    const bool copied = !target.isEmpty() && CopyFileSafe(database, target, texts, CopyDatabase);
-    if (copied)
-        DeleteOldBackups(target, options.maxFiles ? *options.maxFiles : MaxFilesSetting());
+    const QString made = CDb::Instance().Con().IsOnServer()
+                             ? BackUpOnServer(database, target, options.showDialog)
+                             : BackUpFile(database, target, options);
+    if (!made.isEmpty() && !IsOnRemoteServer())
+        DeleteOldBackups(made, options.maxFiles ? *options.maxFiles : MaxFilesSetting());
     Messages::Installed().ShowStatus(u"Готово"_s);
-    return copied;
+    return !made.isEmpty();
 }
 
 void RestoreBackup() {
@@ -160,10 +179,9 @@ void RestoreBackup() {
         !Host::Installed().CommitAllGrids() || !HasExclusiveUse(u"данной операции"_s, restoreTitle))
         return;
 
-    const QString backup = ChooseBackup();
-    if (!backup.isEmpty() && Try([&] {
-            RequireOpenable(backup, {u"tblMain"_s, u"tblSettings"_s});
-        }))
-        ReplaceOpenDatabase(db, backup);
+    if (db.Con().IsOnServer())
+        RestoreOnServer(restoreTitle);
+    else
+        RestoreFile(db);
     messages.ShowStatus(u"Готово"_s);
 }

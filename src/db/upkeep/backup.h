@@ -21,8 +21,10 @@ struct BackupOptions {
 };
 /// Copies a database, open or not, and returns whether it succeeded. A failure is reported and
 /// leaves an older backup of that name intact. The only files that it deletes are older backups.
+/// While a database on a server is open, the server makes the backup (serverbackup.h).
 bool DoBackup(const BackupOptions& options = {});
 
 /// Asks for a backup and puts it in place of the open database, which is kept beside it as ".bak".
-/// After a failure, which is reported, the old database is reopened.
+/// After a failure, which is reported, the old database is reopened. For a server see
+/// serverbackup.h.
 void RestoreBackup();

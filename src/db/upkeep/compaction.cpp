@@ -11,6 +11,7 @@
 #include "db/tables/tables.h"
 #include "db/upkeep/administratoronly.h"
 #include "db/upkeep/emptying.h"
+#include "db/upkeep/serverkeys.h"
 #include "util/files/operations.h"
 #include "util/messages.h"
 #include "util/text/numbers.h"
@@ -82,12 +83,24 @@ bool Compact(const QString& path, const QStringList& keptCounters) {
     }
 }
 
+/// Does for a server what compaction does for a file.
+void RestartServerCounters(const QStringList& tables) {
+    const QStringList kept = CountersToKeep();
+    try {
+        for (const QString& table : tables)
+            if (!kept.contains(table))
+                RestartServerCounter(CDb::Instance().Con(), table);
+    } catch (const DbError& error) {
+        Messages::Installed().ShowErrorMessage(u"CDb.ClearDb"_s, error);
+    }
+}
+
 }  // namespace
 
 bool CompactDb(const CompactOptions& options) {
     CDb& db = CDb::Instance();
-    if (!db.IsOpen() || (options.reconnect && !Host::Installed().CommitAllGrids()) ||
-        !MayCompact(db, options))
+    if (!db.IsOpen() || db.Con().IsOnServer() ||
+        (options.reconnect && !Host::Installed().CommitAllGrids()) || !MayCompact(db, options))
         return false;
 
     Messages& messages = Messages::Installed();
@@ -132,6 +145,8 @@ bool ClearDb(const QStringList& tables) {
         db.SetCompactNeeded(true);
     });
     db.RefreshDictionary();
+    if (cleared && db.Con().IsOnServer())
+        RestartServerCounters(tables);
     // Opening the database anew shows its tables too.
     if (!cleared || !CompactDb())
         host.OpenCurrentGrid();

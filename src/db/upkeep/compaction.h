@@ -10,7 +10,7 @@ struct CompactOptions {
 };
 /// Rewrites the open database without its unused space. It needs exclusive use and closes all
 /// windows but the main one. Returns true when the database is compacted and open again. A failure
-/// is reported and leaves the file unchanged.
+/// is reported and leaves the file unchanged. On a server it does nothing.
 bool CompactDb(const CompactOptions& options = {});
 
 /// Deletes all rows of the tables and the users' filters for them, restarts their counters at 1,

@@ -2,6 +2,7 @@
 
 #include "db/cdb.h"
 #include "db/formulas/formulas.h"
+#include "db/opening/serveropening.h"
 #include "util/files/paths.h"
 #include "util/product.h"
 #include "util/text/trim.h"
@@ -23,6 +24,8 @@ QString StoredFolder(const QString& setting) {
 }  // namespace
 
 QString GetDefaultFolder(const QString& setting) {
+    if (setting == u"BackupFolder" && IsOnRemoteServer())
+        return {};
     static const QHash<QString, QString> names{{u"BackupFolder"_s, u"Backups"_s},
                                                {u"DocumentsFolder"_s, u"Документы"_s},
                                                {u"TemplatesFolder"_s, u"Шаблоны"_s}};
@@ -30,13 +33,20 @@ QString GetDefaultFolder(const QString& setting) {
 }
 
 QString GetBackupFolder() {
-    return StoredFolder(u"BackupFolder"_s);
+    const QString setting = u"BackupFolder"_s;
+    if (!IsOnRemoteServer())
+        return StoredFolder(setting);
+    const QString folder = CDb::Instance().GetDbSetting(setting);
+    return folder.isEmpty() ? folder
+                            : AddSuffixIfMissing(folder, folder.contains(u'\\') ? u"\\" : u"/");
 }
 
 QString GetBackupFileName() {
     const QString name = BackupNameOf(CDb::Instance().GetDbSetting(
         u"BackupFileFormula"_s, {.defaultValue = u"FORMAT(NOW, 'yyyy-mm-dd') & '.mdb'"_s}));
-    return name.isEmpty() ? QString() : CombinePath(GetBackupFolder(), name);
+    if (name.isEmpty())
+        return {};
+    return IsOnRemoteServer() ? GetBackupFolder() + name : CombinePath(GetBackupFolder(), name);
 }
 
 QString BackupNameOf(const QString& formula) {

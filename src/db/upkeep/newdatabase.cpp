@@ -28,13 +28,21 @@ namespace {
 const QString title = u"Создание новой БД"_s;
 const QString workFolderPrefix = u"tempdb-"_s;
 
+bool IsFromServer() {
+    return CDb::Instance().Con().IsOnServer();
+}
+
+bool BelongsToOpenFile(const QString& path) {
+    const QString open = CDb::Instance().DbName();
+    return DbFile::IsSameFile(path, open) || DbFile::IsSameFile(path, Presence::FileOf(open)) ||
+           QFileInfo(path).absoluteFilePath() == DbFile::JournalOf(open);
+}
+
 /// Returns why a new database can't be stored at the path, or an empty text.
 QString PathProblem(const QString& path) {
-    const QString open = CDb::Instance().DbName();
     const QFileInfo file(path);
     const QFileInfo folder(file.absolutePath());
-    if (DbFile::IsSameFile(path, open) || DbFile::IsSameFile(path, Presence::FileOf(open)) ||
-        file.absoluteFilePath() == DbFile::JournalOf(open))
+    if (!IsFromServer() && BelongsToOpenFile(path))
         return u"Файл \"%1\" занят открытой сейчас базой данных. Укажите для новой БД другое имя "
                u"файла."_s.arg(path);
     if (file.isDir() || file.fileName().isEmpty())
@@ -63,9 +71,12 @@ void RemoveOldWorkFolders() {
 /// Makes the new database at `path`, still with gaps and with its old counters.
 RebuildLosses WriteDraft(const QString& path, const NewDatabase& database) {
     Connection& source = CDb::Instance().Con();
-    if (database.recreateStructure) {
+    const bool rebuilds = database.recreateStructure || IsFromServer();
+    if (rebuilds) {
         DbFile::Create(path);
-        QFile::setPermissions(path, QFile::permissions(source.Path()) | QFile::WriteOwner);
+        const QFile::Permissions ofSource =
+            IsFromServer() ? QFile::ReadOwner : QFile::permissions(source.Path());
+        QFile::setPermissions(path, ofSource | QFile::WriteOwner);
     } else {
         DbFile::Copy(source, path);
     }
@@ -73,11 +84,12 @@ RebuildLosses WriteDraft(const QString& path, const NewDatabase& database) {
     draft.Open(path);
     Transaction transaction(draft);
     RebuildLosses losses;
-    if (database.recreateStructure)
+    if (rebuilds)
         losses = RebuildDatabase(draft, database.clearTables);
     // A rebuilt table is empty already, but the settings that go with its rows were copied.
     EmptyTables(draft, database.clearTables);
-    draft.Execute(u"DELETE FROM tblSettings WHERE SettingName LIKE '%.Filters'"_s);
+    if (!IsFromServer())
+        draft.Execute(u"DELETE FROM tblSettings WHERE SettingName LIKE '%.Filters'"_s);
     transaction.Commit();
     return losses;
 }
@@ -102,6 +114,8 @@ QString LossesText(const RebuildLosses& losses) {
         text +=
             u"Представления %1 не были откопированы по каким-то причинам. Необходимо перенести "
             u"их вручную, соблюдая осторожность.\n\n"_s.arg(losses.views.join(u", "));
+    if (!losses.columns.isEmpty())
+        text += u"Не перенесены поля: %1.\n\n"_s.arg(losses.columns.join(u", "));
     QStringList rows;
     for (const auto& [table, count] : losses.rows)
         rows += u"%1 — %2"_s.arg(table, QString::number(count));
@@ -164,7 +178,8 @@ bool CreateAccessDb(const NewDatabase& database) {
     try {
         losses = Write(database);
     } catch (const std::exception& error) {
-        messages.ShowErrorMessage(u"CDb.CreateAccessDb"_s, error);
+        messages.ShowErrorMessage(
+            IsFromServer() ? u"CDb.CreateAccessDbBySqlDb"_s : u"CDb.CreateAccessDb"_s, error);
         return false;
     }
     messages.ShowStatus(u"Новая база данных создана"_s, 1);

@@ -27,10 +27,11 @@ struct NewDatabase {
     QString path;
     /// These keep their structure and get no rows.
     QStringList clearTables = {};
-    /// Creates all tables and views anew, where otherwise the file is copied.
+    /// Creates all tables and views anew, where otherwise the file is copied. A copy from a
+    /// server is always made so.
     bool recreateStructure = false;
 };
-/// Makes a database with the structure and settings of the open one, without saved filters, and
-/// offers to open it. A file at the path is replaced when the new one is whole. Returns false when
-/// nothing was made; the user has been told why.
+/// Makes a database with the structure and settings of the open one, and offers to open it. The
+/// copy of a file has no saved filters. A file at the path is replaced when the new one is whole.
+/// Returns false when nothing was made; the user has been told why.
 [[nodiscard]] bool CreateAccessDb(const NewDatabase& database);

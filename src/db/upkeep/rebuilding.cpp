@@ -4,6 +4,7 @@
 #include "db/cdb.h"
 #include "db/schema/views.h"
 #include "db/tables/tables.h"
+#include "db/upkeep/servercopy.h"
 #include "sql/fieldtypes.h"
 #include "sql/sqlname.h"
 #include "util/messages.h"
@@ -39,10 +40,13 @@ bool CreateViewWithoutReplicaColumns(const QString& view, Connection& target) {
 }
 
 qint64 CopyTableData(Connection& target, const QString& table) {
+    Connection& source = CDb::Instance().Con();
+    const auto progress = [&](int percent) {
+        ShowStatus(u"Копируем данные таблицы %1 (%2%)"_s.arg(table, QString::number(percent)));
+    };
     try {
-        return CopyTableRows(CDb::Instance().Con(), target, table, [&](int percent) {
-            ShowStatus(u"Копируем данные таблицы %1 (%2%)"_s.arg(table, QString::number(percent)));
-        });
+        return source.IsOnServer() ? CopyServerTableRows(target, table, progress)
+                                   : CopyTableRows(source, target, table, progress);
     } catch (const DbError& error) {
         throw DbError(error.kind(),
                       u"Не удалось скопировать данные таблицы %1. %2"_s.arg(table, error.Text()));
@@ -71,7 +75,7 @@ QStringList CopyIndexes(Connection& target, const QString& table) {
         lost += u"%1 (%2)"_s.arg(table, columns.join(u", "));
     };
     for (const SchemaColumn& column : source.Columns(table)) {
-        if (column.counter || IsReplicationField(column.name))
+        if (column.counter || !Catalogue(target).FindTable(table)->Find(column.name))
             continue;
         bool hasOwn = false;
         bool unique = false;
@@ -114,17 +118,22 @@ QStringList CopyViewsToConnection(Connection& target) {
 
 RebuildLosses RebuildDatabase(Connection& target, const QStringList& clearTables) {
     Connection& source = CDb::Instance().Con();
-    // All tables are read as they stood at one moment, whatever other users write.
+    // All tables of a file are read as they stood at one moment, whatever other users write.
     const ReadLock lock(source);
     Transaction transaction(target);
     QStringList tables = GetTablesList({.views = false, .service = true});
     tables.removeIf([](const QString& table) { return table.startsWith(u'~'); });
 
     ShowStatus(u"Копируем структуру таблиц..."_s);
-    for (const QString& table : std::as_const(tables))
-        CopyTableDeclaration(source, target, table, IsReplicationField);
+    RebuildLosses losses;
+    for (const QString& table : std::as_const(tables)) {
+        if (source.IsOnServer())
+            losses.columns += CopyServerTableDeclaration(target, table);
+        else
+            CopyTableDeclaration(source, target, table, IsReplicationField);
+    }
     ShowStatus(u"Копируем структуру представлений..."_s);
-    RebuildLosses losses{.views = CopyViewsToConnection(target)};
+    losses.views = CopyViewsToConnection(target);
     ShowStatus(u"Копируем данные..."_s);
     for (const QString& table : std::as_const(tables)) {
         const bool staysEmpty =

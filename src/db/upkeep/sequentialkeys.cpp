@@ -2,10 +2,12 @@
 
 #include "data/keyrenumbering.h"
 #include "data/presence.h"
+#include "db/exclusiveuse.h"
 #include "db/records/foreignkeys.h"
 #include "db/schema/design/finding.h"
 #include "db/schema/design/structurechange.h"
 #include "db/upkeep/administratoronly.h"
+#include "db/upkeep/serverkeys.h"
 #include "util/messages.h"
 
 #include <QScopeGuard>
@@ -18,7 +20,7 @@ namespace {
 
 /// Returns why the field can't be renumbered now, or an empty text.
 QString Refusal(const StoredField& key) {
-    if (!CDb::Instance().Con().Users().IsAlone())
+    if (!IsAloneInDatabase())
         return u"Другие пользователи сейчас работают с базой данных! Выполнение данной операции "
                u"возможно только при монопольном (однопользовательском) доступе к БД."_s;
     if (!GetFieldType(key.table, key.field).counter)
@@ -36,10 +38,15 @@ void RequireNone(const QString& refusal) {
 
 /// A counter that holds keys of another table has links of its own, which would not follow.
 QString Refusal(const std::vector<SubTableLinkRecord>& links) {
-    for (const auto& [table, field] : links)
-        if (GetFieldType(table, field).counter)
+    for (const auto& [table, field] : links) {
+        const auto shape = GetFieldType(table, field);
+        if (shape.counter)
             return u"Поле \"%1\" таблицы \"%2\" само является счетчиком, и его значения не могут "
                    u"быть изменены."_s.arg(field, table);
+        if (CDb::Instance().Con().IsOnServer() && !IsNumericFieldType(shape.type))
+            return u"Поле \"%1\" таблицы \"%2\" не числовое. На сервере его значения не могут быть "
+                   u"изменены."_s.arg(field, table);
+    }
     return {};
 }
 
@@ -51,23 +58,47 @@ KeyRenumbering::Progress ShowStep(const QString& text) {
     };
 }
 
-RenumberedKeys Renumber(const QString& table, const std::vector<SubTableLinkRecord>& links) {
-    KeyRenumbering work(CDb::Instance().Con(), table);
-    work.CopyRowsOut(
-        ShowStep(u"Переливаем все данные таблицы во временную таблицу \"%1_\""_s.arg(table)));
-    ShowStep(u"Очищаем исходную таблицу \"%1\""_s.arg(table));
+const QString copyingOut = u"Переливаем все данные таблицы во временную таблицу \"%1_\""_s;
+const QString emptying = u"Очищаем исходную таблицу \"%1\""_s;
+const QString copyingBack = u"Переливаем все данные обратно в исходную таблицу \"%1\""_s;
+const QString updatingLinks = u"Изменяем значения поля \"%1\" таблицы \"%2\""_s;
+const QString droppingCopy = u"Удаляем временную таблицу \"%1_\""_s;
+
+RenumberedKeys RenumberInFile(const QString& table, const std::vector<SubTableLinkRecord>& links) {
+    Connection& connection = CDb::Instance().Con();
+    // Whoever came in meanwhile would go on working with the old keys.
+    connection.Users().TakeExclusively();
+    KeyRenumbering work(connection, table);
+    work.CopyRowsOut(ShowStep(copyingOut.arg(table)));
+    ShowStep(emptying.arg(table));
     work.EmptyTable();
     Messages::Installed().ShowStatus(u"Сжимаем БД..."_s);
     work.RestartCounter();
-    work.CopyRowsBack(
-        ShowStep(u"Переливаем все данные обратно в исходную таблицу \"%1\""_s.arg(table)));
+    work.CopyRowsBack(ShowStep(copyingBack.arg(table)));
     RenumberedKeys result;
     for (const SubTableLinkRecord& link : links)
-        result.orphans +=
-            work.UpdateLinks(link.table, link.field,
-                             ShowStep(u"Изменяем значения поля \"%1\" таблицы \"%2\""_s.arg(
-                                 link.field, link.table)));
-    ShowStep(u"Удаляем временную таблицу \"%1_\""_s.arg(table));
+        result.orphans += work.UpdateLinks(link.table, link.field,
+                                           ShowStep(updatingLinks.arg(link.field, link.table)));
+    ShowStep(droppingCopy.arg(table));
+    work.DropCopy();
+    return result;
+}
+
+RenumberedKeys RenumberOnServer(const StoredField& key,
+                                const std::vector<SubTableLinkRecord>& links) {
+    ServerKeyRenumbering work(CDb::Instance().Con(), key.table, key.field);
+    ShowStep(copyingOut.arg(key.table));
+    work.CopyRowsOut();
+    ShowStep(emptying.arg(key.table));
+    work.EmptyTable();
+    ShowStep(copyingBack.arg(key.table));
+    work.CopyRowsBack();
+    RenumberedKeys result;
+    for (const SubTableLinkRecord& link : links) {
+        ShowStep(updatingLinks.arg(link.field, link.table));
+        result.orphans += work.UpdateLinks(link.table, link.field);
+    }
+    ShowStep(droppingCopy.arg(key.table));
     work.DropCopy();
     return result;
 }
@@ -109,13 +140,13 @@ RenumberedKeys MakeSequential(const StoredField& key,
     CDb& db = CDb::Instance();
     RequireNone(Refusal(key));
     RequireNone(Refusal(links));
-    // Whoever came in meanwhile would go on working with the old keys.
-    const auto letOthersIn = qScopeGuard([&] { db.Con().Users().Share(); });
     RenumberedKeys result;
-    ChangeStructure([&] {
-        db.Con().Users().TakeExclusively();
-        result = Renumber(key.table, links);
-    });
+    if (db.Con().IsOnServer()) {
+        ChangeStructure([&] { result = RenumberOnServer(key, links); });
+    } else {
+        const auto letOthersIn = qScopeGuard([&] { db.Con().Users().Share(); });
+        ChangeStructure([&] { result = RenumberInFile(key.table, links); });
+    }
     db.SetCompactNeeded(true);
     return result;
 }

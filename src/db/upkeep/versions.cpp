@@ -132,5 +132,6 @@ void UpdateDatabaseSize() {
         return;
     }
     const qint64 size = GetFileSize(db.DbName(), SizeUnit::Kb);
-    host.SetStatusPanel(panel, Values::Format(size, u"#,##0"_s) + u" Kb"_s);
+    host.SetStatusPanel(panel, Values::Format(size, u"#,##0"_s) + u" Kb"_s,
+                        u"Размер базы данных"_s);
 }

@@ -1,8 +1,10 @@
 #include "settings/program/commonpanel.h"
 
 #include "data/dberror.h"
+#include "db/opening/serveropening.h"
 #include "db/settings/programsettings.h"
 #include "db/upkeep/folders.h"
+#include "settings/program/frmconn.h"
 #include "settings/program/settingcontrols.h"
 #include "ui/boxes/filedialogs.h"
 #include "ui/boxes/inputbox.h"
@@ -133,6 +135,23 @@ void AddBackupRows(QBoxLayout& rows, SettingControls& controls) {
     });
 }
 
+QLayout* MakeConnectionRow(SettingControls& controls, const QString& key) {
+    QLineEdit* box = controls.MakeTextBox(key, "txtConn");
+    auto* row = new QHBoxLayout;
+    row->addWidget(box);
+    if (!UsesServer())
+        return row;
+    QToolButton* button =
+        MakeButton(u"cmdMsSqlSettings"_s, u"Settings"_s, u"Настройки соединения с MS SQL Server"_s);
+    controls.Attach(key, button);
+    QObject::connect(button, &QToolButton::clicked, box, [box] {
+        if (const std::optional<ServerAccess> access = frmConn::FormOpen(box->window()))
+            box->setText(access->connectionString);
+    });
+    row->addWidget(button);
+    return row;
+}
+
 }  // namespace
 
 QLayout* MakeCommonPanel(SettingControls& controls) {
@@ -155,7 +174,7 @@ QLayout* MakeCommonPanel(SettingControls& controls) {
                                   u"Указать папку для хранения шаблонов документов"_s));
     rows->addWidget(
         controls.MakeLabel(connection, "lblConn", u"Строка соединения с базой данных:"_s));
-    rows->addWidget(controls.MakeTextBox(connection, "txtConn"));
+    rows->addLayout(MakeConnectionRow(controls, connection));
     rows->addStretch();
     return rows;
 }

@@ -25,6 +25,25 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+QString Tip(bool onlyClearDb) {
+    if (onlyClearDb)
+        return u"Будьте осторожны - удаленные данные нельзя восстановить назад!"_s;
+    return CDb::Instance().Con().IsOnServer()
+               ? u"Новая БД создается копированием структуры текущей БД и очисткой таблиц"_s
+               : u"Новая БД создается копированием файла текущей БД и очисткой таблиц"_s;
+}
+
+QString ProposedPath() {
+    CDb& db = CDb::Instance();
+    return CombinePath(GetDataFolder(), db.Con().IsOnServer()
+                                            ? CleanFileName(db.DbName()) + u".mdb"_s
+                                            : GetNextNumberedFileName(u"NewDatabase*.mdb"_s));
+}
+
+}  // namespace
+
 void frmNewDb::FormOpen(bool onlyClearDb) {
     if (!(onlyClearDb ? CDb::Instance().DatabaseIsOpen() : MayCreateDb()))
         return;
@@ -42,10 +61,7 @@ frmNewDb::frmNewDb(bool onlyClearDb, const std::vector<ClearableTable>& tables)
     : AppWindow(FindWindow(u"frmMain"_s)), m_onlyClearDb(onlyClearDb) {
     setWindowTitle(onlyClearDb ? u"Очистка текущей базы данных"_s
                                : u"Создание новой базы данных"_s);
-    auto* tip = Named<QLabel>(
-        "lblTip", onlyClearDb
-                      ? u"Будьте осторожны - удаленные данные нельзя восстановить назад!"_s
-                      : u"Новая БД создается копированием файла текущей БД и очисткой таблиц"_s);
+    auto* tip = Named<QLabel>("lblTip", Tip(onlyClearDb));
     tip->setWordWrap(true);
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(tip);
@@ -66,8 +82,7 @@ frmNewDb::frmNewDb(bool onlyClearDb, const std::vector<ClearableTable>& tables)
 }
 
 QWidget* frmNewDb::MakeFileBox() {
-    txtDbFile = Named<QLineEdit>(
-        "txtDbFile", CombinePath(GetDataFolder(), GetNextNumberedFileName(u"NewDatabase*.mdb"_s)));
+    txtDbFile = Named<QLineEdit>("txtDbFile", ProposedPath());
     auto* choose = Named<QPushButton>("cmdChooseDbFile", u"Обзор..."_s);
     connect(choose, &QPushButton::clicked, this, &frmNewDb::ChooseFile);
     chkRecreateDbStructure =
@@ -83,6 +98,7 @@ QWidget* frmNewDb::MakeFileBox() {
     file->addWidget(txtDbFile, 1);
     file->addWidget(choose);
     rows->addWidget(chkRecreateDbStructure);
+    chkRecreateDbStructure->setHidden(CDb::Instance().Con().IsOnServer());
     return box;
 }
 

@@ -125,6 +125,15 @@ std::vector<ServerColumn> ReadDescription(const OdbcResult& answer) {
     return columns;
 }
 
+/// A counter that has been used goes on after its new seed. An unused one would give the seed
+/// itself, and is left alone.
+QString RestartCounter(const QString& table) {
+    const QString name = u'[' + QString(table).replace(u']', u"]]"_s) + u']';
+    return u"IF NOT EXISTS (SELECT 1 FROM %1) AND EXISTS (SELECT 1 FROM sys.identity_columns "
+           u"WHERE object_id = OBJECT_ID(%2) AND last_value IS NOT NULL) "
+           u"DBCC CHECKIDENT (%2, RESEED, 0) WITH NO_INFOMSGS"_s.arg(name, UnicodeLiteral(name));
+}
+
 DbError::Kind KindOf(const OdbcFailure::Record& error) {
     using enum DbError::Kind;
     static constexpr std::pair<int, DbError::Kind> kinds[] = {
@@ -155,7 +164,9 @@ const ServerTexts& SqlServerTexts() {
                     u"SET QUOTED_IDENTIFIER ON; SET ANSI_NULLS ON; SET ANSI_NULL_DFLT_ON ON; "
                     u"SET ANSI_PADDING ON; SET ANSI_WARNINGS ON; SET ARITHABORT ON; "
                     u"SET CONCAT_NULL_YIELDS_NULL ON; SET NUMERIC_ROUNDABORT OFF"_s,
-                    u"SET NOCOUNT OFF; SET XACT_ABORT OFF; SET IMPLICIT_TRANSACTIONS OFF"_s},
+                    u"SET NOCOUNT OFF; SET XACT_ABORT OFF; SET IMPLICIT_TRANSACTIONS OFF"_s,
+                    u"EXEC sys.sp_getapplock @Resource = N'Orlanda', @LockMode = 'Shared', "
+                    u"@LockOwner = 'Session'"_s},
         .provisions = {u"IF OBJECT_ID(N'dbo.Format') IS NULL EXEC sys.sp_executesql %1"_s.arg(
             UnicodeLiteral(formatFunction.trimmed().toString()))},
 
@@ -193,6 +204,11 @@ const ServerTexts& SqlServerTexts() {
         .allowOwnKeys = u"SET IDENTITY_INSERT %1 ON"_s,
         .forbidOwnKeys = u"SET IDENTITY_INSERT %1 OFF"_s,
         .byteLength = u"DATALENGTH(%1)"_s,
+
+        .isOnlySession = u"SELECT APPLOCK_TEST('public', N'Orlanda', 'Exclusive', 'Session')"_s,
+        .lockTable = u"SELECT TOP 1 1 FROM %1 WITH (TABLOCKX, HOLDLOCK)"_s,
+        .truncateTable = u"TRUNCATE TABLE %1"_s,
+        .restartCounter = RestartCounter,
 
         .begin = u"BEGIN TRANSACTION"_s,
         .commit = u"COMMIT TRANSACTION"_s,

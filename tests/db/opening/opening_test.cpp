@@ -27,6 +27,7 @@ struct Screen : OpeningScreen {
     void ReviewMenuItems() override {}
     void RefreshStatusBarPanels() override {}
     QString ChooseDatabase() override { return chosen; }
+    std::optional<ServerAccess> AskServerAccess() override { return {}; }
     std::optional<CDb::User> SignIn() override {
         Log(u"SignIn"_s);
         return signIn ? signIn() : std::nullopt;

@@ -98,5 +98,6 @@ TEST_F(Versions, ANewerProgramClosesTheDatabaseToOlderOnes) {
 TEST_F(Versions, TheSizeIsShownInKilobytes) {
     UpdateDatabaseSize();
     const QString kilobytes = QString::number(QFileInfo(path).size() / 1024);
-    EXPECT_EQ(screen.panels, QStringList(u"DatabaseSize|%1 Kb|"_s.arg(kilobytes)));
+    EXPECT_EQ(screen.panels,
+              QStringList(u"DatabaseSize|%1 Kb|Размер базы данных"_s.arg(kilobytes)));
 }

@@ -1,0 +1,98 @@
+#include "db/opening/serveropening.h"
+
+#include "db/cdb.h"
+#include "db/opening/serverconnection.h"
+#include "db/openingscreen.h"
+#include "sql/connectionstring.h"
+#include "sql/server/sqlservertexts.h"
+#include "util/machine/regstore.h"
+#include "util/messages.h"
+
+#include <QNetworkInterface>
+#include <QRegularExpression>
+#include <QSysInfo>
+
+#include <optional>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const ServerTexts* textsForTests = nullptr;
+
+/// What the server accepted last. A change of user must not ask for the password again where there
+/// is no keyring, nor follow settings that are meant for the next start.
+std::optional<ServerAccess> accepted;
+
+ServerAccess AccessTo(const QString& database) {
+    if (database.isEmpty())
+        return ServerConnection::Load().Access();
+    ServerAccess access = accepted ? *accepted : ServerConnection::Load().Access();
+    access.connectionString = WithOtherCatalog(access.connectionString, database);
+    return access;
+}
+
+/// Shows the reason when it fails.
+bool TryAccess(Connection& connection, const ServerAccess& access) {
+    try {
+        // The server would choose one of its own, such as "master".
+        if (CatalogOf(access.connectionString).isEmpty())
+            throw DbError(DbError::Kind::Other, u"Не указано имя базы данных на сервере."_s);
+        connection.OpenServer(access.connectionString, access.password, CurrentServerTexts());
+        accepted = access;
+        return true;
+    } catch (const DbError& error) {
+        Messages::Installed().ShowMessage(error.Text(), Messages::Icon::Critical,
+                                          u"Соединение с Microsoft SQL Server"_s);
+        return false;
+    }
+}
+
+}  // namespace
+
+bool UsesServer() {
+    return GetRegSetting(u"DBMS"_s) == Connection::serverEngine;
+}
+
+ServerOpening ConnectToServer(Connection& connection, const QString& database) {
+    if (TryAccess(connection, AccessTo(database)))
+        return ServerOpening::Opened;
+    while (const std::optional<ServerAccess> access =
+               OpeningScreen::Installed().AskServerAccess()) {
+        if (TryAccess(connection, *access))
+            return ServerOpening::Corrected;
+    }
+    return ServerOpening::Cancelled;
+}
+
+void OpenServerDatabase(Connection& connection, const QString& database) {
+    const ServerAccess access = AccessTo(database);
+    connection.OpenServer(access.connectionString, access.password, CurrentServerTexts());
+}
+
+bool IsOnRemoteServer() {
+    const Connection& connection = CDb::Instance().Con();
+    return connection.IsOnServer() && !IsThisMachine(connection.Property(u"Data Source"_s));
+}
+
+bool IsThisMachine(const QString& server) {
+    static const QRegularExpression aroundHost(uR"(^tcp:|[,\\].*$)"_s);
+    const QString host = server.trimmed().toLower().remove(aroundHost).trimmed();
+    if (const QHostAddress address(host); !address.isNull())
+        return address.isLoopback() || QNetworkInterface::allAddresses().contains(address);
+    const QString ownName = QSysInfo::machineHostName().toLower();
+    return QStringList{u"localhost"_s, u"(local)"_s, u"."_s, ownName, ownName.section(u'.', 0, 0)}
+        .contains(host);
+}
+
+const ServerTexts& CurrentServerTexts() {
+    return textsForTests ? *textsForTests : SqlServerTexts();
+}
+
+ServerTextsForTests::ServerTextsForTests(const ServerTexts& texts)
+    : m_previous(std::exchange(textsForTests, &texts)) {}
+
+ServerTextsForTests::~ServerTextsForTests() {
+    textsForTests = m_previous;
+    accepted.reset();
+}

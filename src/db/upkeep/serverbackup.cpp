@@ -1,0 +1,146 @@
+#include "db/upkeep/serverbackup.h"
+
+#include "db/cdb.h"
+#include "db/choices.h"
+#include "db/host.h"
+#include "db/opening/serveropening.h"
+#include "db/upkeep/folders.h"
+#include "sql/server/backuptexts.h"
+#include "util/files/operations.h"
+#include "util/files/paths.h"
+#include "util/messages.h"
+#include "util/text/trim.h"
+
+#include <QFileInfo>
+
+#include <functional>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Returns the path up to and including its last divider, as the server's machine writes it.
+QString FolderOf(const QString& path) {
+    return path.first(std::max(path.lastIndexOf(u'/'), path.lastIndexOf(u'\\')) + 1);
+}
+
+QString WithAskedName(const QString& path) {
+    const QString folder = FolderOf(path);
+    const QString name = CleanFileName(Host::Installed().AskText(
+        {.title = u"Резервное копирование БД"_s,
+         .prompt = u"Введите имя файла резервной копии базы данных MS SQL, который будет создан в "
+                   u"папке для резервных копий на сервере, где располагается MS SQL Server"_s,
+         .text = path.sliced(folder.size())}));
+    return name.isEmpty() ? QString() : folder + name;
+}
+
+/// Shows a box when the folder is known to be missing.
+bool MayExist(const QString& folder) {
+    if (folder.isEmpty() || IsOnRemoteServer() || QFileInfo(folder).isDir())
+        return true;
+    QString text = u"Путь \"%1\" для создания резервной копии БД не найден!"_s.arg(folder);
+    if (IsDrivePath(folder))
+        text += u"\nДиск \"%1\" не существует!"_s.arg(folder.first(3));
+    Messages::Installed().ShowMessage(text, Messages::Icon::Warning, u"Резервное копирование"_s);
+    return false;
+}
+
+QString ChooseBackup() {
+    const QString title = u"Восстановление резервной копии БД из файла"_s;
+    const QString folder = GetBackupFolder();
+    Host& host = Host::Installed();
+    // A file dialog shows only this machine's files.
+    if (IsOnRemoteServer())
+        return host
+            .AskText({.title = title,
+                      .prompt = u"Введите путь к файлу резервной копии на сервере, где "
+                                u"располагается MS SQL Server. База данных с таким же именем, как "
+                                u"у файла, будет замещена."_s,
+                      .text = folder})
+            .trimmed();
+    return host.ChooseFileToOpen(
+        {.title = title,
+         .fileName = GetNewestFile(folder, u"bak"_s),
+         .folder = folder,
+         .filter = u"Все файлы (*.*)|*.*|Файлы резервных копий баз данных MS SQL (*.bak)|*.bak"_s,
+         .filterIndex = 2});
+}
+
+/// Reports a failure.
+bool TryRestore(const std::function<void()>& restore) {
+    Messages& messages = Messages::Installed();
+    messages.ShowStatus(u"Восстановление резервной копии БД..."_s);
+    try {
+        restore();
+        return true;
+    } catch (const DbError& error) {
+        messages.ShowErrorMessage(
+            u"RestoreBackup"_s, error,
+            {.suffix = u"\n\nВнимание! Восстановление баз данных крайне желательно делать из-под "
+                       u"SQL Server Management Studio, а не из программы!"_s});
+        return false;
+    }
+}
+
+QString SuccessText(const QString& database) {
+    return u"База данных '%1' успешно восстановлена."_s.arg(database);
+}
+
+/// The server restores no database that is in use, so the statement is sent from another one.
+void RestoreOpenDatabase(const QString& file, const QString& title) {
+    CDb& db = CDb::Instance();
+    const CDb::Opening again = {.path = db.DbName(), .user = db.SignedIn()};
+    db.CloseConnection();
+    if (TryRestore([&] {
+            Connection other;
+            OpenServerDatabase(other, u"master"_s);
+            other.ExecuteAsWritten(RestoreDatabaseSql(again.path, file));
+        }))
+        Messages::Installed().ShowMessage(SuccessText(again.path), Messages::Icon::Information,
+                                          title);
+    db.ConnectToDb(again);
+}
+
+}  // namespace
+
+QString BackUpOnServer(const QString& database, const QString& target, bool askName) {
+    QString file =
+        target.isEmpty() ? database + u".bak"_s : ReplaceSuffix(target, false, u".mdb", u".bak");
+    if (askName)
+        file = WithAskedName(file);
+    if (file.isEmpty())
+        return {};
+    Messages& messages = Messages::Installed();
+    const double seconds = askName ? 1.5 : 0;
+    messages.ShowStatus(u"Резервное копирование..."_s, seconds);
+    if (!MayExist(FolderOf(file)))
+        return {};
+    try {
+        CDb::Instance().Con().ExecuteAsWritten(BackupDatabaseSql(database, file));
+    } catch (const DbError& error) {
+        messages.ShowErrorMessage(u"DoBackup"_s, error);
+        return {};
+    }
+    if (askName)
+        messages.ShowStatus(u"Резервная копия создана"_s, seconds);
+    return file;
+}
+
+void RestoreOnServer(const QString& title) {
+    const QString file = ChooseBackup();
+    if (file.isEmpty())
+        return;
+    CDb& db = CDb::Instance();
+    Messages& messages = Messages::Installed();
+    const QString database = GetFileNameOfPath(file, false).trimmed();
+    // No connection string could name a database with ";".
+    if (database.isEmpty() || database.contains(u';'))
+        return messages.ShowMessage(
+            u"Имя файла \"%1\" не может быть именем базы данных."_s.arg(file),
+            Messages::Icon::Warning, title);
+    if (database.compare(db.DbName(), Qt::CaseInsensitive) == 0)
+        return RestoreOpenDatabase(file, title);
+    if (TryRestore([&] { db.Con().ExecuteAsWritten(RestoreDatabaseSql(database, file)); }) &&
+        messages.AskYesNo(SuccessText(database) + u" Открыть её?"_s, title))
+        db.ConnectToDb({.path = database});
+}

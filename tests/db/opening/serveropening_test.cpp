@@ -1,0 +1,285 @@
+#include "db/opening/serveropening.h"
+
+#include "db/messagelog.h"
+#include "db/opening/knowndatabases.h"
+#include "db/openingscreen.h"
+#include "db/practice.h"
+#include "db/upkeep/backup.h"
+#include "db/upkeep/compaction.h"
+#include "db/upkeep/newdatabase.h"
+#include "db/upkeep/sequentialkeys.h"
+#include "db/users/multiuser.h"
+#include "db/users/signin.h"
+#include "postgres/postgresdatabase.h"
+#include "postgres/postgrestexts.h"
+#include "util/files/paths.h"
+#include "util/machine/regstore.h"
+
+#include <QSysInfo>
+
+#include <deque>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// The dialogs of the opening, with the answers that the user will give.
+struct Dialogs : OpeningScreen {
+    Dialogs() { Install(this); }
+
+    std::optional<ServerAccess> AskServerAccess() override {
+        if (accesses.empty())
+            return {};
+        const ServerAccess access = accesses.front();
+        accesses.pop_front();
+        return access;
+    }
+    std::optional<CDb::User> SignIn() override {
+        ++signIns;
+        return CheckPassword(1, u"1"_s);
+    }
+    void ShowProgressStep(const QString&) override {}
+    QString ChooseDatabase() override { return {}; }
+    void CloseTables() override {}
+    void OpenTables() override {}
+    void ReviewMenuItems() override {}
+    void RefreshStatusBarPanels() override {}
+
+    std::deque<ServerAccess> accesses;
+    int signIns = 0;
+};
+
+/// A machine without a keyring that is set up for a server, where a small practice lies.
+struct ServerPractice : testing::Test {
+    struct Program : FakeHost {
+        QString AskText(const TextChoice& choice) override {
+            proposed = choice.text;
+            return typed;
+        }
+        QString proposed;
+        QString typed;
+    };
+    struct Log : MessageLog {
+        void ShowErrorMessage(const QString& place, const std::exception& error,
+                              const ErrorReport& report) override {
+            MessageLog::ShowErrorMessage(place, error, report);
+            failedSql = dynamic_cast<const DbError&>(error).Sql();
+            wasOpen = CDb::Instance().IsOpen();
+        }
+        QString failedSql;
+        bool wasOpen = false;
+    };
+
+    ServerPractice() {
+        Connection connection;
+        server.Open(connection);
+        for (const QString& sql : {
+                 u"CREATE TABLE tblSettings (SettingName TEXT(255) NOT NULL, "
+                 u"SettingValue LONGTEXT)"_s,
+                 u"CREATE TABLE tblMain (ID AutoIncrement PRIMARY KEY, Name TEXT(50), "
+                 u"Card TEXT(10), Notes TEXT(4000), Born DATETIME, Paid YESNO)"_s,
+                 u"CREATE UNIQUE INDEX Card ON tblMain (Card)"_s,
+                 u"CREATE TABLE tblVisits (ID AutoIncrement PRIMARY KEY, MainID INTEGER, "
+                 u"Price CURRENCY)"_s,
+                 u"CREATE VIEW qdfMain AS SELECT tblMain.* FROM tblMain"_s,
+                 u"INSERT INTO tblMain (ID, Name, Notes, Born, Paid) "
+                 u"VALUES (5, 'Иванова', '%1', #1980-02-03 04:05:06#, True)"_s.arg(longText),
+                 u"INSERT INTO tblMain (ID) VALUES (9)"_s,
+                 u"INSERT INTO tblVisits (ID, MainID, Price) VALUES (1, 9, 12.5)"_s,
+                 u"INSERT INTO tblVisits (ID, MainID) VALUES (2, 2)"_s,
+             })
+            connection.Execute(sql);
+        SaveRegSetting(u"DBMS"_s, u"MS SQL"_s);
+        SaveRegSetting(u"MsSqlConnectionString"_s, server.ConnectionString());
+    }
+    ~ServerPractice() override {
+        db.CloseConnection();
+        db.SetDbEngine(Engine::File);
+    }
+
+    ServerAccess Access() const { return {server.ConnectionString(), server.Password()}; }
+    /// The stored settings fail for want of the password, which the user then types.
+    void Open() {
+        dialogs.accesses = {Access()};
+        db.ConnectToDb({});
+        ASSERT_TRUE(db.Con().IsOnServer()) << Told().join(u'\n').toStdString();
+        const QStringList told = Told();
+        ASSERT_EQ(told.size(), 1) << told.join(u'\n').toStdString();
+    }
+    /// Since it was asked last.
+    QStringList Told() {
+        return std::exchange(messages.errors, {}) + std::exchange(messages.boxes, {}) +
+               std::exchange(messages.questions, {});
+    }
+    QVariant Value(const QString& sql) { return db.Con().QueryValue(sql); }
+    int KeyOfNewRow(const QString& table, const QString& field) {
+        db.Con().Execute(u"INSERT INTO %1 (%2) VALUES (NULL)"_s.arg(table, field));
+        return int(db.Con().Identity());
+    }
+
+    const QString longText{3000, u'я'};
+    const PostgresDatabase server;
+    const ServerTextsForTests dialect{PostgresTexts()};
+    QTemporaryDir folder;
+    DataFolderForTests dataFolder{folder.path()};
+    Program program;
+    Log messages;
+    Dialogs dialogs;
+    CDb& db = CDb::Instance();
+};
+
+}  // namespace
+
+TEST(ServerName, IsThisMachineOnlyWhenItNamesIt) {
+    for (const QString& server : {u"."_s, u"(local)\\SQLEXPRESS"_s, u"tcp:LocalHost,1500"_s,
+                                  u"127.0.0.1"_s, QSysInfo::machineHostName().toUpper()})
+        EXPECT_TRUE(IsThisMachine(server)) << server.toStdString();
+    for (const QString& server : {u"localhost.example"_s, u"203.0.113.7,1433"_s, u"srv\\."_s})
+        EXPECT_FALSE(IsThisMachine(server)) << server.toStdString();
+}
+
+TEST_F(ServerPractice, TellsEachReasonAndAsksUntilTheUserGivesUp) {
+    dialogs.accesses = {{server.ConnectionString(), u"не тот"_s},
+                        {WithOtherCatalog(server.ConnectionString(), {}), server.Password()}};
+    db.ConnectToDb({});
+    const QStringList told = Told();
+    EXPECT_EQ(told.size(), 3);
+    EXPECT_FALSE(told.join(u' ').contains(u"не тот"));
+    EXPECT_FALSE(db.IsOpen());
+    EXPECT_EQ(program.exits, 1);
+}
+
+TEST_F(ServerPractice, SignsInChangesTheUserAndSignsOut) {
+    Open();
+    EXPECT_EQ(db.DbName(), server.Name());
+    EXPECT_FALSE(db.OldVersion());
+    EXPECT_FALSE(CompactDb({.confirm = true}));
+    EXPECT_EQ(Told(), QStringList());
+    messages.answer = true;
+    ASSERT_EQ(SetMultiuser(true), SwitchResult::Switched);
+    ASSERT_EQ(SetUpdatesHistory(true), SwitchResult::Switched);
+    db.Con().Execute(u"INSERT INTO tblUsers (UserName, UserRole) VALUES ('Анна', 'Гость')"_s);
+    Told();
+
+    db.ConnectToDb({.path = db.DbName()});
+    EXPECT_EQ(db.UserName(), u"admin");
+    // What is meant for the next start does not move the running program.
+    SaveRegSetting(u"MsSqlConnectionString"_s, u"Server=other"_s);
+    db.ConnectToDb({.path = db.DbName(), .user = CDb::User{2, u"Анна"_s}});
+    EXPECT_EQ(db.UserRole(), CDb::guestRole);
+    EXPECT_EQ(dialogs.signIns, 1);
+    EXPECT_EQ(db.ConcurrentUsers(), std::vector{2});
+
+    db.CloseConnection();
+    EXPECT_EQ(Told(), QStringList());
+    EXPECT_EQ(GetRegSetting(u"Db"_s), QString());
+    server.Open(db.Con());
+    EXPECT_EQ(db.ConcurrentUsers(), std::vector<int>());
+}
+
+TEST_F(ServerPractice, AsksWhoItIsAgainWhenTheConnectionWasCorrected) {
+    Open();
+    db.UpdateOwnSetting(u"Multiuser"_s, u"1"_s);
+    dialogs.accesses = {Access()};
+    db.ConnectToDb({.path = u"Missing"_s, .user = CDb::User{1, u"admin"_s}});
+    EXPECT_EQ(dialogs.signIns, 1);
+}
+
+TEST_F(ServerPractice, ForgetsListedUsersOnlyWhenNobodyIsConnected) {
+    Connection colleague;
+    server.Open(colleague);
+    colleague.Execute(
+        u"INSERT INTO tblSettings (SettingName, SettingValue) VALUES ('Concurrent', '7')"_s);
+    Open();
+    EXPECT_EQ(db.ConcurrentUsers(), (std::vector{7, 1}));
+    db.CloseConnection();
+    server.CutConnections();
+    Open();
+    EXPECT_EQ(db.ConcurrentUsers(), std::vector{1});
+}
+
+TEST_F(ServerPractice, IsCopiedWholeIntoANewFile) {
+    Open();
+    messages.answer = true;
+    const QString path = folder.filePath(u"Копия.mdb"_s);
+    ASSERT_TRUE(CreateAccessDb({.path = path}));
+    EXPECT_EQ(Told().value(0),
+              u"Новая база данных \"%1\" успешно создана. Открыть её?"_s.arg(path));
+    ASSERT_EQ(db.DbName(), path);
+    EXPECT_EQ(db.DbEngine(), Engine::File);
+    EXPECT_EQ(Value(u"SELECT Notes FROM qdfMain WHERE ID = 5 AND Paid AND "
+                    u"Born = #1980-02-03 04:05:06#"_s),
+              longText);
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblMain WHERE Card IS NULL"_s), 2);
+    EXPECT_EQ(Value(u"SELECT MainID FROM tblVisits WHERE Price = 12.5"_s), 9);
+    EXPECT_TRUE(db.Cat().FindTable(u"tblMain")->Find(u"Card")->unique);
+}
+
+TEST_F(ServerPractice, GivesNoNewPatientOfACopyTheVisitsOfAnOldOne) {
+    Open();
+    messages.answer = true;
+    ASSERT_TRUE(
+        CreateAccessDb({.path = folder.filePath(u"Копия.mdb"_s), .clearTables = {u"tblMain"_s}}));
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblMain"_s), 0);
+    EXPECT_EQ(KeyOfNewRow(u"tblMain"_s, u"Born"_s), 10);
+}
+
+TEST_F(ServerPractice, ClearingRestartsTheCountersWhoseKeysNobodyHolds) {
+    Open();
+    ASSERT_TRUE(ClearDb({u"tblMain"_s}));
+    EXPECT_EQ(KeyOfNewRow(u"tblMain"_s, u"Born"_s), 10);
+    ASSERT_TRUE(ClearDb({u"tblMain"_s, u"tblVisits"_s}));
+    EXPECT_EQ(KeyOfNewRow(u"tblMain"_s, u"Born"_s), 1);
+    EXPECT_EQ(messages.errors, QStringList());
+}
+
+TEST_F(ServerPractice, RenumbersKeysWithTheirLinksOrChangesNothing) {
+    Open();
+    const StoredField key = {u"tblMain"_s, u"ID"_s};
+    const std::vector<SubTableLinkRecord> links = FindKeyLinks(key);
+    db.Con().ExecuteAsWritten(
+        uR"(ALTER TABLE "tblVisits" ADD CONSTRAINT c CHECK ("MainID" > 0))"_s);
+    EXPECT_THROW(MakeSequential(key, links), DbError);
+    EXPECT_EQ(Value(u"SELECT MAX(ID) FROM tblMain"_s), 9);
+
+    db.Con().ExecuteAsWritten(uR"(ALTER TABLE "tblVisits" DROP CONSTRAINT c)"_s);
+    EXPECT_EQ(MakeSequential(key, links).orphans, 1);
+    EXPECT_EQ(Value(u"SELECT Notes FROM tblMain WHERE ID = 1"_s), longText);
+    EXPECT_EQ(Value(u"SELECT MainID FROM tblVisits WHERE ID = 1"_s), 2);
+    EXPECT_EQ(Value(u"SELECT MainID FROM tblVisits WHERE ID = 2"_s), -2);
+    EXPECT_EQ(KeyOfNewRow(u"tblMain"_s, u"Born"_s), 3);
+    EXPECT_FALSE(db.Cat().FindTable(u"tblMain_"));
+}
+
+// PostgreSQL refuses BACKUP and RESTORE, which shows what was sent and what a failure does. Its
+// socket counts as another machine.
+
+TEST_F(ServerPractice, SendsTheBackupFolderOfARemoteServerAsItWasStored) {
+    Open();
+    db.UpdateDbSetting(u"BackupFileFormula"_s, u"'Копия.MDB'"_s);
+    EXPECT_FALSE(DoBackup({.showDialog = true}));
+    EXPECT_EQ(program.proposed, u"Копия.bak");
+    EXPECT_EQ(Told(), QStringList());
+
+    EXPECT_FALSE(DoBackup());
+    EXPECT_TRUE(messages.failedSql.contains(u"DISK = N'Копия.bak'"));
+    db.UpdateDbSetting(u"BackupFolder"_s, u"D:\\Копии"_s);
+    program.typed = u"Своя.bak"_s;
+    EXPECT_FALSE(DoBackup({.showDialog = true}));
+    EXPECT_TRUE(messages.failedSql.contains(u"DISK = N'D:\\Копии\\Своя.bak'"));
+    EXPECT_FALSE(messages.statuses.contains(u"Резервная копия создана"));
+}
+
+TEST_F(ServerPractice, LeavesTheOpenDatabaseToRestoreItAndComesBack) {
+    Open();
+    db.Con().ExecuteAsWritten(u"CREATE DATABASE master"_s);
+    for (const QString& name : {u"Other"_s, server.Name()}) {
+        program.typed = u"D:\\%1.bak"_s.arg(name);
+        RestoreBackup();
+        EXPECT_TRUE(messages.failedSql.startsWith(u"RESTORE DATABASE [%1]"_s.arg(name)));
+        EXPECT_EQ(messages.wasOpen, name == u"Other");
+        EXPECT_EQ(Told().size(), 1);
+        EXPECT_EQ(db.DbName(), server.Name());
+    }
+    db.Con().ExecuteAsWritten(u"DROP DATABASE master WITH (FORCE)"_s);
+}
