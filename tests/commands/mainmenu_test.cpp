@@ -73,6 +73,17 @@ TEST_F(MainMenuTest, ShowsOnlyWhatCanRun) {
                            u"&Помощь: О программе..."_s}));
 }
 
+TEST_F(MainMenuTest, HidesOnAServerWhatNeedsAFile) {
+    QList<Command> commands;
+    for (const QString& name : {u"CompactDb"_s, u"CreateReplica"_s, u"Synchronize"_s, u"EndApp"_s})
+        commands += {name, [](const CommandCall&) {}};
+    InstallCommands(commands);
+    EXPECT_TRUE(Shown(MainMenu()).first().contains(u"Сжать"));
+    db.SetDbEngine(Engine::SqlServer);
+    EXPECT_EQ(Shown(MainMenu()).first(), u"&Файл: Выход");
+    db.SetDbEngine(Engine::File);
+}
+
 TEST_F(MainMenuTest, RunsTheCommandThatAnItemNames) {
     UpdateMenu(
         MenuFromText(uR"(mnuFile|1|0|Мой файл||
