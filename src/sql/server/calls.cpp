@@ -98,7 +98,10 @@ void TranslateConversions(Draft& draft) {
         RewriteCalls(draft, form.first,
                      [&](const Call& call) { return form.second.arg(draft.Written(call.inside)); });
     }
-    RewriteCalls(draft, u"Format", [&](const Call& call) {
+    RewriteCalls(draft, u"Format", [&](const Call& call) -> QString {
+        // With a culture behind the pattern it is the server's own function.
+        if (call.ranges.size() == 3 && draft.Is(call.ranges[2].begin, Kind::Text))
+            return {};
         return u"dbo.%1(%2)"_s.arg(draft.Value(call.name), draft.Written(call.inside));
     });
 }

@@ -37,6 +37,7 @@ QString AsOperand(const Draft& draft, TokenRange expression) {
 bool IsUseOf(const Draft& draft, size_t index, const QString& alias) {
     return draft.IsName(index, alias) && draft.NameAt(index).end == index + 1 &&
            !draft.IsAnyWord(index - 1, {u"AS", u"FROM", u"JOIN"}) &&
+           !(draft.IsWord(index - 2, u"CONVERT") && draft.IsSymbol(index - 1, u"(")) &&
            !(draft.IsWord(index, u"ORDER") && draft.IsWord(index + 1, u"BY")) &&
            !(draft.IsWord(index, u"GROUP") && draft.IsWord(index + 1, u"BY"));
 }
@@ -60,9 +61,9 @@ void ExpandAlias(Draft& draft, size_t select, TokenRange item) {
     const TokenRange expression{item.begin, item.end - 2};
     if (alias.size() <= 2)
         return;
-    // After "Sum(Price) AS Price" the name still means the field.
+    // After "Sum(Price) AS Price" or "Sum(t.Price) AS Price" the name still means the field.
     for (size_t i = expression.begin; i < expression.end; ++i) {
-        if (IsUseOf(draft, i, alias))
+        if (IsUseOf(draft, i, alias) || (draft.IsName(i, alias) && draft.IsSymbol(i - 1, u".")))
             return;
     }
     const TokenRange scope = ScopeOf(draft, select);

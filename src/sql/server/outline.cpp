@@ -38,6 +38,17 @@ QString OutlineAsJet(const QString& serverText) {
             replace(3, draft.Written({i + 2, i + 3}));
         } else if (draft.Is(i, Kind::Invalid) && draft.Value(i) == u"%") {
             replace(1, u" Mod "_s);
+        } else if (draft.IsCall(i, u"CAST") || draft.IsCall(i, u"TRY_CAST")) {
+            if (const size_t as = draft.Find(draft.Inside(i + 1), u"AS"); draft.IsWord(as, u"AS"))
+                edits.push_back({{as, as + 1}, u","_s});
+        } else if (draft.IsKeyword(i, u"TOP") && draft.IsSymbol(i + 1, u"(") &&
+                   draft.Is(i + 2, Kind::Whole) && draft.Next(i + 1) == i + 4) {
+            // The server's view designer writes TOP (100) PERCENT.
+            const bool isShare = draft.IsWord(i + 4, u"PERCENT");
+            replace(4 + isShare, isShare ? u" "_s : u"TOP %1 "_s.arg(draft.Value(i + 2)));
+        } else if (draft.IsWord(i, u"WITH") && draft.IsSymbol(i + 1, u"(") &&
+                   draft.IsWord(i + 2, u"NOLOCK") && draft.Next(i + 1) == i + 4) {
+            replace(4, u" "_s);
         }
     }
     draft.Apply(edits);

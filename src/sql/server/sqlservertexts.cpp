@@ -1,5 +1,6 @@
 #include "sql/server/sqlservertexts.h"
 
+#include "sql/server/meaning.h"
 #include "sql/server/outline.h"
 #include "sql/server/sending.h"
 #include "sql/server/sqlserverchanges.h"
@@ -95,7 +96,7 @@ BEGIN
 END)";
 
 QString Translate(const QString& sql, const ServerTexts::FieldTypes& typeOf) {
-    return ToServerStatement(TranslateSqlToSqlServer(sql, typeOf));
+    return ToServerStatement(TranslateSqlToSqlServer(KeepMeaningOnServer(sql, typeOf), typeOf));
 }
 
 QString Describe(const QString& select) {

@@ -26,12 +26,6 @@ public:
         Second
     };
 
-    explicit DateFormat(QStringView pattern);
-
-    QString ToText(const QDateTime& date) const;
-    std::optional<QString> Apply(const QVariant& value) const override;
-
-private:
     struct Item {
         Part part;
         int digits = 0;
@@ -39,6 +33,13 @@ private:
         QString literal = {};
     };
 
+    explicit DateFormat(QStringView pattern);
+
+    const std::vector<Item>& Items() const { return m_items; }
+    QString ToText(const QDateTime& date) const;
+    std::optional<QString> Apply(const QVariant& value) const override;
+
+private:
     std::vector<Item> m_items;
 };
 
