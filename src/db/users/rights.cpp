@@ -208,8 +208,10 @@ QString OwnAccount(const QString& table) {
 /// Returns whether there is a record with this key and it meets the condition. Where the key is not
 /// unique, all such records must.
 bool RecordMeets(const QString& table, const QVariant& key, const QString& condition) {
-    const QString sql = u"SELECT MIN(IIF(%1, 1, 0)) FROM %2 WHERE %3"_s.arg(
-        condition.isEmpty() ? u"TRUE"_s : condition, QuoteName(table), KeyCondition(table, key));
+    // SQL Server takes no sub-select inside a total, and the condition may hold one.
+    const QString sql =
+        u"SELECT MIN(Met) FROM (SELECT IIF(%1, 1, 0) AS Met FROM %2 WHERE %3) AS Tested"_s.arg(
+            condition.isEmpty() ? u"TRUE"_s : condition, QuoteName(table), KeyCondition(table, key));
     return CDb::Instance().Con().QueryValue(sql).toInt() == 1;
 }
 
