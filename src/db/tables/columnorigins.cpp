@@ -2,13 +2,18 @@
 
 #include "data/jet/parser.h"
 #include "db/tables/tables.h"
+#include "sql/server/outline.h"
+#include "sql/sqltext.h"
 #include "util/values/compare.h"
+
+#include <QScopedValueRollback>
 
 #include <algorithm>
 
 namespace {
 
 using Columns = std::vector<ColumnOrigin>;
+using Described = std::vector<Jet::ResultColumn>;
 using Jet::Expression;
 
 /// One table, view or sub-select of a FROM clause.
@@ -163,9 +168,34 @@ Columns Trace(const Jet::Query& query, const QString& baseTable) {
     return columns;
 }
 
+/// Returns every field that the text may show: those that it names, or all when it has a star, of
+/// the tables and views that it names.
+std::vector<StoredField> FieldsNamedIn(const QString& sql) {
+    const SqlText text(sql);
+    bool hasStar = false;
+    QStringList words;
+    for (size_t i = 0; i < text.Size(); ++i) {
+        words += text.Value(i);
+        hasStar |= text.IsSymbol(i, u"*") &&
+                   (text.IsSymbol(i + 1, u",") || text.IsWord(i + 1, u"FROM"));
+    }
+    // A word may only look like the name of a view, even of the one that is being read.
+    static QStringList beingRead;
+    std::vector<StoredField> fields;
+    for (const CatalogueTable& table : CDb::Instance().Cat().Tables()) {
+        if (!words.contains(table.name, Qt::CaseInsensitive) || beingRead.contains(table.name))
+            continue;
+        const QScopedValueRollback reading(beingRead, beingRead + QStringList(table.name));
+        for (const ColumnOrigin& column : GetColumnOrigins(table.name))
+            if (hasStar || words.contains(column.name, Qt::CaseInsensitive))
+                Append(fields, column.shows);
+    }
+    return fields;
+}
+
 /// Takes the names from the database, which makes some of them up, and the stored fields too: it
 /// also follows a reference from a sub-select to the query around it.
-Columns Completed(Columns columns, const std::vector<Jet::ResultColumn>& described) {
+Columns Completed(Columns columns, const Described& described) {
     columns.resize(described.size());
     for (size_t i = 0; i < columns.size(); ++i) {
         columns[i].name = described[i].name;
@@ -175,17 +205,45 @@ Columns Completed(Columns columns, const std::vector<Jet::ResultColumn>& describ
     return columns;
 }
 
+/// A server also runs texts that our parser can't read; `query` is null then. A column that the
+/// server can't trace either counts as showing all that the text names.
+Columns OriginsOf(const QString& sql, const Jet::Query* query, const QString& baseTable,
+                  const Described& described) {
+    const Columns traced = query ? Trace(*query, baseTable) : Columns();
+    if (query && traced.size() == described.size())
+        return Completed(traced, described);
+    // On a server, the star of a view keeps the columns that it stood for when the view was made.
+    Columns columns = Completed({}, described);
+    for (ColumnOrigin& column : columns) {
+        if (const ColumnOrigin* found = Find(traced, column.name)) {
+            Append(column.shows, found->shows);
+            column.writes = found->writes;
+        } else if (column.shows.empty()) {
+            column.shows = FieldsNamedIn(sql);
+        }
+    }
+    return columns;
+}
+
+std::optional<Jet::Query> ParseOutline(const QString& sql) {
+    try {
+        return std::get<Jet::Query>(Jet::Parse(Jet::Tokens(OutlineAsJet(sql))));
+    } catch (const DbError&) {
+        return {};
+    }
+}
+
 }  // namespace
 
 std::vector<ColumnOrigin> GetColumnOrigins(const QString& table) {
     Connection& connection = CDb::Instance().Con();
     const ReadLock lock(connection);
     // A view that refers to itself has no columns, so the recursion ends here.
-    const std::vector<Jet::ResultColumn> described = ColumnsOf(table);
+    const Described described = ColumnsOf(table);
     const SchemaView* view = Catalogue(connection).FindView(table);
     if (!view || described.empty())
         return Completed({}, described);
-    Columns columns = Completed(Trace(*view->query, GetBaseTable(view->name)), described);
+    Columns columns = OriginsOf(view->text, view->query.get(), GetBaseTable(view->name), described);
     for (ColumnOrigin& column : columns) {
         column.shows.push_back({view->name, column.name});
         column.writes.push_back({view->name, column.name});
@@ -196,6 +254,7 @@ std::vector<ColumnOrigin> GetColumnOrigins(const QString& table) {
 std::vector<ColumnOrigin> GetQueryColumnOrigins(const QString& query) {
     Connection& connection = CDb::Instance().Con();
     const ReadLock lock(connection);
-    const std::vector<Jet::ResultColumn> described = connection.Describe(query).columns;
-    return Completed(Trace(std::get<Jet::Query>(Jet::Parse(Jet::Tokens(query))), {}), described);
+    const Described described = connection.Describe(query).columns;
+    const std::optional<Jet::Query> parsed = ParseOutline(query);
+    return OriginsOf(query, parsed ? &*parsed : nullptr, {}, described);
 }

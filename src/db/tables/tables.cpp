@@ -1,10 +1,13 @@
 #include "db/tables/tables.h"
 
 #include "db/currenterror.h"
+#include "sql/clauses.h"
 #include "sql/likewildcards.h"
+#include "sql/server/outline.h"
 #include "sql/sqlname.h"
 #include "util/text/patterns.h"
 #include "util/text/quote.h"
+#include "util/values/compare.h"
 
 using namespace Qt::StringLiterals;
 
@@ -27,6 +30,12 @@ QString TypeOf(const QString& name) {
         if (each.name == name)
             return each.type;
     return {};
+}
+
+/// Only a server runs views that our parser can't read.
+bool IsUnreadableView(const QString& name, Connection& connection) {
+    const SchemaView* view = connection.IsOnServer() ? Catalogue(connection).FindView(name) : nullptr;
+    return view && !view->query;
 }
 
 }  // namespace
@@ -108,7 +117,12 @@ QString GetBaseTable(const QString& name, Connection& connection) {
     if (!pair.isEmpty())
         return pair;
     return Quietly(QString(), [&] {
-        return connection.Describe(u"SELECT * FROM "_s + QuoteName(bare)).tables.value(0);
+        const QStringList tables = connection.Describe(u"SELECT * FROM "_s + QuoteName(bare)).tables;
+        if (!IsUnreadableView(bare, connection))
+            return tables.value(0);
+        // The server tells where each column comes from, but not which table stands first.
+        const QString first = GetSqlSourceTable(OutlineAsJet(Catalogue(connection).ViewText(bare)));
+        return Values::SameText(first, bare) ? QString() : GetBaseTable(first, connection);
     });
 }
 

@@ -114,6 +114,14 @@ RecordRules HidingRulesFor(const QString& table) {
     return {};
 }
 
+/// Tests for a view of a server that may show any table's records, some of which are hidden.
+bool MayShowHiddenRecords(const QString& table) {
+    if (std::ranges::count(Rules().records, hidden, &RecordPermissionRule::permission) == 0)
+        return false;
+    const SchemaView* view = CDb::Instance().Cat().FindView(table);
+    return view && !view->query && GetBaseTable(table).isEmpty();
+}
+
 RecordRules LockingRulesFor(const QString& table) {
     const QString baseTable = GetBaseTable(table);
     RecordRules rules = Rules().records;
@@ -276,6 +284,8 @@ QString GetRecordsPermissionWhere(const QString& table) {
     if (IsAdministrator())
         return {};
     return AskOr(noRecords, [&] {
+        if (MayShowHiddenRecords(table))
+            return noRecords;
         QStringList conditions = SparedByEach(HidingRulesFor(table), table);
         if (SameText(GetBaseTable(table), historyTable))
             conditions += VisibleHistory(table);
