@@ -43,6 +43,9 @@ public:
     /// reading does nothing.
     virtual void BeginReading() {}
     virtual void EndReading() noexcept {}
+    /// Counts the calls that failed for a passing reason, such as a broken line. No lock keeps
+    /// these from happening between two calls that succeed.
+    virtual quint64 Outages() const { return 0; }
 
     /// Is told of every write, with the arguments of `Connection::BeforeWrite`.
     virtual void NoteWrite(const QString& /*table*/, const QStringList& /*fields*/) {}

@@ -29,6 +29,7 @@ public:
     void EndReading() noexcept override { m_catalogue.Release(); }
 
     /// A server does not tell whether others have written, so each call returns a new number.
+    quint64 Outages() const override { return m_link.Outages(); }
     qint64 DataVersion() override { return ++m_dataVersion; }
     bool IsFirstHere() override;
 

@@ -3,6 +3,8 @@
 #include "data/odbc/servererrors.h"
 #include "data/rows/rowkeys.h"
 
+#include <QScopeGuard>
+
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
@@ -32,6 +34,7 @@ void ServerLink::SignIn() {
 }
 
 OdbcSession& ServerLink::Session() {
+    auto countOutage = qScopeGuard([this] { ++m_outages; });
     if (m_lostTransaction)
         throw DbError(DbError::Kind::Other,
                       u"Из-за сбоя при записи все изменения этой операции отменены."_s);
@@ -40,6 +43,7 @@ OdbcSession& ServerLink::Session() {
             throw *m_loginError;
         SignIn();
     }
+    countOutage.dismiss();
     return *m_session;
 }
 
@@ -79,6 +83,7 @@ void ServerLink::Fail(const OdbcFailure& failure) {
     const DbError error = StatementError(failure, m_texts);
     if (error.kind() == DbError::Kind::NoTable || error.kind() == DbError::Kind::NoField)
         ++m_schemaVersion;
+    m_outages += failure.isConnectionLost || error.kind() == DbError::Kind::Locked;
     throw error;
 }
 

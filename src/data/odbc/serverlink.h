@@ -31,6 +31,7 @@ public:
     /// Never fails.
     void Rollback();
     bool LostTransaction() const { return m_lostTransaction; }
+    quint64 Outages() const { return m_outages; }
 
     /// Rises whenever the names and types that were read from the server may have become wrong.
     quint64 SchemaVersion() const { return m_schemaVersion; }
@@ -54,4 +55,5 @@ private:
     bool m_lostTransaction = false;
     bool m_transactionChangedSchema = false;
     quint64 m_schemaVersion = 0;
+    quint64 m_outages = 0;
 };

@@ -1,5 +1,6 @@
 #include "db/users/rights.h"
 
+#include "data/backend.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/tables/columnorigins.h"
@@ -34,14 +35,24 @@ const FieldPermissionRule builtInRules[] = {{usersTable, u"UserPassword"_s, hidd
                                             {usersTable, u"UserRole"_s, readOnly},
                                             {usersTable, u"Dead"_s, readOnly}};
 
-/// Returns the answer of `ask`, or `stricter` when it fails. The lock is taken first: a locked file
-/// then costs one wait, and no question inside can mistake it for "no such field".
+/// Returns the answer of `ask`, and throws when a question inside may have mistaken a failure for
+/// "no such field". On a file the lock prevents that, and a locked file costs only one wait.
+template <class Ask>
+auto AskSurely(const Ask& ask) {
+    Connection& connection = CDb::Instance().Con();
+    const ReadLock lock(connection);
+    const quint64 outages = connection.GetBackend().Outages();
+    auto answer = ask();
+    if (connection.GetBackend().Outages() != outages)
+        throw DbError(DbError::Kind::Other,
+                      u"Не удалось проверить права: сервер не ответил. Повторите действие."_s);
+    return answer;
+}
+
+/// Returns the answer of `ask`, or `stricter` when it fails.
 template <class Answer, class Ask>
 Answer AskOr(const Answer& stricter, const Ask& ask) {
-    return Quietly(stricter, [&]() -> Answer {
-        const ReadLock lock(CDb::Instance().Con());
-        return ask();
-    });
+    return Quietly(stricter, [&]() -> Answer { return AskSurely(ask); });
 }
 
 const PermissionRules& Rules() {
@@ -261,20 +272,21 @@ bool IsFieldHidden(const QString& table, const QString& field) {
 QStringList GetHiddenFields(const QString& table) {
     if (IsAdministrator())
         return {};
-    const ReadLock lock(CDb::Instance().Con());
-    const QString baseTable = GetBaseTable(table);
-    QStringList names;
-    for (const ColumnOrigin& column : GetColumnOrigins(table))
-        if (PermissionOf(column, table, baseTable) == hidden)
-            names += column.name;
-    return names;
+    return AskSurely([&] {
+        const QString baseTable = GetBaseTable(table);
+        QStringList names;
+        for (const ColumnOrigin& column : GetColumnOrigins(table))
+            if (PermissionOf(column, table, baseTable) == hidden)
+                names += column.name;
+        return names;
+    });
 }
 
 QStringList GetHiddenQueryColumns(const QString& query) {
     if (IsAdministrator())
         return {};
     QStringList names;
-    for (const ColumnOrigin& column : GetQueryColumnOrigins(query))
+    for (const ColumnOrigin& column : AskSurely([&] { return GetQueryColumnOrigins(query); }))
         if (StrictestOn(column.shows) == hidden)
             names += column.name;
     return names;
