@@ -28,7 +28,10 @@ struct {
 
 /// A value that the user can change, and no fault to report.
 void TellDuplicate(const CurrentError& error) {
-    const QString table = GetTextBetween(error.description, u"таблицы '", u"'");
+    QString table = GetTextBetween(error.description, u"таблицы '", u"'");
+    // SQL Server names it in English: in object 'dbo.tblMain'.
+    if (table.isEmpty())
+        table = GetTextBetween(error.description, u"object '", u"'").section(u'.', -1);
     QStringList captions;
     for (const QString& field : GetUniqueIndexFields(table, true))
         captions += CDb::Instance().GetFieldCaption(

@@ -57,5 +57,8 @@ TEST_F(Errors, TellDuplicatesAsWhatTheUserCanChange) {
     } catch (const std::exception& error) {
         ShowErrorMessage(u"Save"_s, error);
     }
-    EXPECT_TRUE(told.boxes.value(0).contains(u"Уникальные поля: Город\n"));
+    ShowErrorMessage(u"Save"_s, DbError(DbError::Kind::Duplicate,
+                                        u"Cannot insert duplicate key row in object 'dbo.tblMain' "
+                                        u"with unique index 'City'."_s));
+    EXPECT_EQ(told.boxes.filter(u"Уникальные поля: Город\n"_s).size(), 2);
 }
