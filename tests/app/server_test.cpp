@@ -1,0 +1,162 @@
+#include "app/builtinwindows.h"
+#include "app/tabs.h"
+#include "db/serverpractice.h"
+#include "db/settings/trigger.h"
+#include "db/users/rights.h"
+#include "grid/subtables/subtablespane.h"
+#include "grid/table/commands/gridcommands.h"
+#include "grid/table/mygrid.h"
+#include "shell.h"
+#include "sql/filterrows.h"
+#include "ui/grid/gridcontrol.h"
+#include "ui/user.h"
+#include "ui/windows/loadedwindows.h"
+#include "util/values/value.h"
+
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// The main window on a server, with history, totals, two sub-tables and a trigger.
+struct WorkOnServer : Shell, ServerPractice {
+    struct TickingHost : ProgramHost {
+        std::optional<Checked> ChooseChecked(const ChecklistChoice&) override {
+            return Checked{.items = {0}};
+        }
+    };
+
+    WorkOnServer() {
+        Host::Install(&ticking);
+        InstallGridWindows(BuiltInGridWindows());
+        db.SetUser({.id = 1, .role = CDb::administratorRole.toString()});
+        db.SetMultiuserOn(true);
+        db.SetUpdatesHistoryOn(true);
+        Set(u"qdfMain.SubTables"_s,
+            u"tblVisits|Один-ко-многим|MainID|=|ID||0\rtblDrugs|Многие-ко-многим|ID|=|ID||0"_s);
+        Set(u"qdfMain.Totals"_s, u"NameCalc|Сумма"_s);
+        Set(u"tblVisits.Triggers"_s,
+            TriggersToText({{.sql = u"UPDATE tblMain SET Spent = (SELECT SUM(Price) FROM tblVisits "
+                                    u"WHERE MainID = <MainID>) WHERE ID = <MainID>"_s}}));
+        told.answer = true;
+        MainWindow().Open();
+        MainWindow().resize(1100, 700);
+        RefreshTabs();
+        Table().OpenGrid();
+        QCoreApplication::processEvents();
+    }
+    ~WorkOnServer() override {
+        UnloadFormsExcept({u"frmMain"_s});
+        Table().CloseGrid();
+        InstallGridWindows({});
+        db.SetUpdatesHistoryOn(false);
+    }
+
+    static MyGrid& Table() { return *GetTabGrid(0); }
+    static GridControl& Rows() { return Table().MainGrid(); }
+    static GridControl& Below() { return *Table().GetCurrentSubGrid(); }
+    static GridColumn& Column(const QString& field) { return *Rows().FindColumn(field); }
+    static void TypeInto(GridControl& grid, int row, const QString& field, const QString& text) {
+        user.Click(CellOf(grid, row, field));
+        user.Press(Qt::Key_A, Qt::ControlModifier);
+        user.Type(text);
+    }
+    /// Returns the values of all rows, separated by blanks.
+    QString Ask(const QString& sql) {
+        Recordset rows;
+        QStringList values;
+        for (rows.Open(sql, db.Con()); !rows.Eof(); rows.MoveNext())
+            for (int i = 0; i < rows.FieldCount(); ++i)
+                values += Values::ToText(rows.Fields(i).Value());
+        return values.join(u' ');
+    }
+
+    TickingHost ticking;
+};
+
+}  // namespace
+
+TEST_F(WorkOnServer, ACellIsSavedWithItsHistoryAndTheTotalsFollow) {
+    EXPECT_EQ(Column(u"NameCalc"_s).FooterText(), u"19");
+    TypeInto(Rows(), 1, u"Name"_s, u"О'Нил & сын"_s);
+    user.Press(Qt::Key_Down);
+    EXPECT_EQ(Ask(u"SELECT Name FROM tblMain ORDER BY ID"_s), u"Иванов О'Нил & сын Сидоров");
+    EXPECT_EQ(Ask(u"SELECT KeyFieldID, OldValue, NewValue FROM tblUpdatesHistory"_s),
+              u"2 Петров О'Нил & сын");
+    QCoreApplication::processEvents();
+    EXPECT_EQ(Column(u"NameCalc"_s).FooterText(), u"24");
+
+    Table().MoveFirst();
+    Table().SubTablesBelow().Select(u"tblDrugs"_s);
+    EXPECT_EQ(Below().FindColumn(u"Drug"_s)->Text(), u"Йод");
+    EXPECT_EQ(told.boxes + told.errors, QStringList());
+}
+
+TEST_F(WorkOnServer, ANewPatientGetsAVisitAndGoesWithIt) {
+    TypeInto(Rows(), 3, u"Name"_s, u"Ёлкина\tРжев\t05.03.1990"_s);
+    ASSERT_TRUE(Table().CommitPending());
+    ASSERT_TRUE(Table().GoToRecord(u"4"_s));
+    user.Click(*Below().parent()->findChild<QPushButton*>(u"cmdSubAdd"_s));
+    user.Type(u"1500,5"_s);
+    ASSERT_TRUE(Table().CommitPending());
+    EXPECT_EQ(Ask(u"SELECT Name, City, Born, Paid, Spent FROM tblMain WHERE ID = 4"_s),
+              u"Ёлкина Ржев 05.03.1990 False 1500,5");
+    EXPECT_EQ(Ask(u"SELECT MainID FROM tblVisits ORDER BY ID"_s), u"1 2 3 4");
+
+    RunToolbarButton(Table(), u"Delete"_s);
+    EXPECT_EQ(Ask(u"SELECT ID FROM tblMain ORDER BY ID"_s), u"1 2 3");
+    EXPECT_EQ(Ask(u"SELECT MainID FROM tblVisits ORDER BY ID"_s), u"1 2 3");
+    EXPECT_EQ(Table().RecordCount(), 3);
+    EXPECT_EQ(told.errors, QStringList());
+}
+
+TEST_F(WorkOnServer, AFilterShowsNoMoreThanTheRulesLeave) {
+    const auto filter = [](const QString& field, const QString& value) {
+        Table().OpenGrid(FilterRow{.field = field, .op = u"="_s, .value = value}.ToText());
+        return Table().RecordCount();
+    };
+    EXPECT_EQ(filter(u"City"_s, u"тверь"_s), 2);
+    EXPECT_EQ(filter(u"Paid"_s, u"Да"_s), 1);
+
+    Set(u"2.FieldsPermissions"_s, u"tblMain|Born|NO"_s);
+    Set(u"2.RecordsPermissions"_s, u"tblMain|Paid|=|Да|NO\rtblMain|Name|=|Сидоров|RO"_s);
+    Table().CloseGrid();
+    db.SetUser({.id = 2, .role = CDb::userRole.toString()});
+    LoadPermissions();
+    EXPECT_EQ(filter(u"City"_s, u"Тверь"_s), 1);
+    EXPECT_FALSE(Column(u"Born"_s).Visible());
+    EXPECT_EQ(Column(u"NameCalc"_s).FooterText(), u"7");
+    TypeInto(Rows(), 0, u"Name"_s, u"Чужой"_s);
+    Table().CommitPending();
+    ASSERT_EQ(filter(u"City"_s, u"Клин"_s), 1);
+    TypeInto(Rows(), 0, u"Name"_s, u"Свой"_s);
+    EXPECT_TRUE(Table().CommitPending());
+    EXPECT_EQ(Ask(u"SELECT Name FROM tblMain ORDER BY ID"_s), u"Иванов Свой Сидоров");
+}
+
+TEST_F(WorkOnServer, ALineThatBreaksInTheMiddleOfASaveLosesNothing) {
+    // The line breaks once, when the row has been written and its history is to follow.
+    db.Con().ExecuteAsWritten(uR"(
+        CREATE SEQUENCE saves;
+        CREATE FUNCTION cut() RETURNS trigger LANGUAGE plpgsql AS 'BEGIN
+            PERFORM pg_terminate_backend(pg_backend_pid()) WHERE nextval(''saves'') = 1;
+            RETURN NEW;
+        END';
+        CREATE TRIGGER cut BEFORE INSERT ON "tblUpdatesHistory" FOR EACH ROW
+            EXECUTE FUNCTION cut())"_s);
+    TypeInto(Rows(), 0, u"City"_s, u"Ржев"_s);
+    user.Press(Qt::Key_Down);
+
+    const QStringList said = told.boxes + told.errors;
+    ASSERT_EQ(said.size(), 1);
+    EXPECT_TRUE(said[0].contains(u"Связь с сервером потеряна")) << qPrintable(said[0]);
+    EXPECT_EQ((said + told.statuses).filter(u"успешно"_s), QStringList());
+    EXPECT_EQ(Ask(u"SELECT City FROM tblMain WHERE ID = 1"_s), u"Тверь");
+    EXPECT_TRUE(Table().HasPendingEdit());
+    EXPECT_EQ(Column(u"City"_s).Text(), u"Ржев");
+
+    EXPECT_TRUE(Table().CommitPending());
+    EXPECT_EQ(Ask(u"SELECT City FROM tblMain WHERE ID = 1"_s), u"Ржев");
+    EXPECT_EQ(Ask(u"SELECT OldValue, NewValue FROM tblUpdatesHistory"_s), u"Тверь Ржев");
+}
