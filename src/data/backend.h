@@ -38,6 +38,8 @@ public:
     virtual void Rollback(Level level) = 0;
     /// Returns whether the engine has ended the open transaction by itself, after a failure.
     virtual bool LostTransaction() const = 0;
+    /// Returns a sentence that names this failure, or an empty text.
+    virtual QString LossReason() const { return {}; }
 
     /// Called when a `ReadLock` begins and ends; they nest. An engine that needs no lock for
     /// reading does nothing.

@@ -104,7 +104,9 @@ Backend& Connection::GetBackend() const {
     // would be saved one by one, without those before them.
     if (InTransaction() && m_backend->LostTransaction())
         throw DbError(DbError::Kind::Other,
-                      u"Из-за сбоя при записи все изменения этой операции отменены."_s);
+                      u"%1 Из-за сбоя при записи все изменения этой операции отменены."_s
+                          .arg(m_backend->LossReason())
+                          .trimmed());
     return *m_backend;
 }
 

@@ -23,6 +23,7 @@ public:
     void Commit(Level) override { m_link.Commit(); }
     void Rollback(Level) override { m_link.Rollback(); }
     bool LostTransaction() const override { return m_link.LostTransaction(); }
+    QString LossReason() const override { return m_link.LossReason(); }
 
     /// Takes no lock on the server; it only keeps what the catalogue hands out.
     void BeginReading() override { m_catalogue.Hold(); }

@@ -83,6 +83,9 @@ void ServerLink::Fail(const OdbcFailure& failure) {
     const DbError error = StatementError(failure, m_texts);
     if (error.kind() == DbError::Kind::NoTable || error.kind() == DbError::Kind::NoField)
         ++m_schemaVersion;
+    // The server's own lines may quote a value.
+    if (m_lostTransaction)
+        m_lossReason = error.Text().section(u'\n', 0, 0);
     m_outages += failure.isConnectionLost || error.kind() == DbError::Kind::Locked;
     throw error;
 }
@@ -146,8 +149,10 @@ void ServerLink::Rollback() {
         // The server rolls back the work of a connection that ends.
         Disconnect();
     }
-    if (--m_depth == 0)
+    if (--m_depth == 0) {
         m_lostTransaction = false;
+        m_lossReason.clear();
+    }
     if (m_transactionChangedSchema)
         ++m_schemaVersion;
 }

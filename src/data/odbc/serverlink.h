@@ -31,6 +31,7 @@ public:
     /// Never fails.
     void Rollback();
     bool LostTransaction() const { return m_lostTransaction; }
+    QString LossReason() const { return m_lossReason; }
     quint64 Outages() const { return m_outages; }
 
     /// Rises whenever the names and types that were read from the server may have become wrong.
@@ -53,6 +54,7 @@ private:
     QDeadlineTimer m_nextLogin;
     int m_depth = 0;
     bool m_lostTransaction = false;
+    QString m_lossReason;
     bool m_transactionChangedSchema = false;
     quint64 m_schemaVersion = 0;
     quint64 m_outages = 0;
