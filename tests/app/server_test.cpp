@@ -137,7 +137,8 @@ TEST_F(WorkOnServer, AFilterShowsNoMoreThanTheRulesLeave) {
 
 TEST_F(WorkOnServer, ALineThatBreaksInTheMiddleOfASaveLosesNothing) {
     // The line breaks once, when the row has been written and its history is to follow.
-    db.Con().ExecuteAsWritten(uR"(
+    db.Con().ExecuteAsWritten(
+        uR"(
         CREATE SEQUENCE saves;
         CREATE FUNCTION cut() RETURNS trigger LANGUAGE plpgsql AS 'BEGIN
             PERFORM pg_terminate_backend(pg_backend_pid()) WHERE nextval(''saves'') = 1;

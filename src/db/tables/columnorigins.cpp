@@ -176,8 +176,8 @@ std::vector<StoredField> FieldsNamedIn(const QString& sql) {
     QStringList words;
     for (size_t i = 0; i < text.Size(); ++i) {
         words += text.Value(i);
-        hasStar |= text.IsSymbol(i, u"*") &&
-                   (text.IsSymbol(i + 1, u",") || text.IsWord(i + 1, u"FROM"));
+        hasStar |=
+            text.IsSymbol(i, u"*") && (text.IsSymbol(i + 1, u",") || text.IsWord(i + 1, u"FROM"));
     }
     // A word may only look like the name of a view, even of the one that is being read.
     static QStringList beingRead;

@@ -34,7 +34,8 @@ QString TypeOf(const QString& name) {
 
 /// Only a server runs views that our parser can't read.
 bool IsUnreadableView(const QString& name, Connection& connection) {
-    const SchemaView* view = connection.IsOnServer() ? Catalogue(connection).FindView(name) : nullptr;
+    const SchemaView* view =
+        connection.IsOnServer() ? Catalogue(connection).FindView(name) : nullptr;
     return view && !view->query;
 }
 
@@ -117,7 +118,8 @@ QString GetBaseTable(const QString& name, Connection& connection) {
     if (!pair.isEmpty())
         return pair;
     return Quietly(QString(), [&] {
-        const QStringList tables = connection.Describe(u"SELECT * FROM "_s + QuoteName(bare)).tables;
+        const QStringList tables =
+            connection.Describe(u"SELECT * FROM "_s + QuoteName(bare)).tables;
         if (!IsUnreadableView(bare, connection))
             return tables.value(0);
         // The server tells where each column comes from, but not which table stands first.

@@ -113,19 +113,22 @@ bool AreSettingNamesUnique() {
     return HasUniqueIndex(u"tblSettings"_s, u"SettingName"_s);
 }
 
+/// Works by statements, because on a server a recordset can't write a table without a counter.
 void MakeSettingNamesUnique() {
+    Connection& connection = CDb::Instance().Con();
+    // What was read so far is what must stay: the first row that has a value.
     const SettingsList settings = SettingsLike(u"%"_s);
-    SettingsList kept;
-    Recordset rows;
-    rows.Open(u"SELECT SettingName, SettingValue FROM tblSettings"_s, CDb::Instance().Con(),
-              Recordset::Keyset, Recordset::Optimistic);
-    for (; !rows.Eof(); rows.MoveNext()) {
-        const QString name = rows.Fields(0).Value().toString();
-        const QString value = rows.Fields(1).Value().toString();
-        // What was read so far is what must stay: the first row that has a value.
-        const bool isOutweighed = value.isEmpty() && settings.Contains(name);
-        if (isOutweighed || !kept.Add(name, value))
-            rows.Delete();
+    Recordset repeated;
+    repeated.Open(
+        u"SELECT SettingName FROM tblSettings WHERE SettingName IS NOT NULL "
+        u"GROUP BY SettingName HAVING COUNT(*) > 1"_s,
+        connection, Recordset::Static);
+    for (; !repeated.Eof(); repeated.MoveNext()) {
+        const QString name = repeated.Fields(0).Value().toString();
+        connection.Execute(u"DELETE FROM tblSettings WHERE SettingName = "_s + QuoteValue(name));
+        connection.Execute(
+            u"INSERT INTO tblSettings (SettingName, SettingValue) VALUES (%1, %2)"_s.arg(
+                QuoteValue(name), QuoteValue(settings.Value(name))));
     }
     AddUniqueIndex(u"tblSettings"_s, {u"SettingName"_s});
 }

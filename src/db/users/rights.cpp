@@ -230,7 +230,8 @@ bool RecordMeets(const QString& table, const QVariant& key, const QString& condi
     // SQL Server takes no sub-select inside a total, and the condition may hold one.
     const QString sql =
         u"SELECT MIN(Met) FROM (SELECT IIF(%1, 1, 0) AS Met FROM %2 WHERE %3) AS Tested"_s.arg(
-            condition.isEmpty() ? u"TRUE"_s : condition, QuoteName(table), KeyCondition(table, key));
+            condition.isEmpty() ? u"TRUE"_s : condition, QuoteName(table),
+            KeyCondition(table, key));
     return CDb::Instance().Con().QueryValue(sql).toInt() == 1;
 }
 

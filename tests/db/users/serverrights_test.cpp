@@ -45,13 +45,15 @@ TEST_F(RightsOnServer, HoldInViewsThatOnlyTheServerCanRead) {
     EXPECT_EQ(GetHiddenQueryColumns(u"SELECT Town AS Place FROM Towns"_s), QStringList(u"Place"_s));
     EXPECT_EQ(VisibleRows(u"Towns"_s), 0) << "the rule can't be tested there";
 
-    CreateForeignView(u"Veiled"_s, uR"(WITH p AS (SELECT "Name" FROM "tblMain") SELECT * FROM p)"_s);
+    CreateForeignView(u"Veiled"_s,
+                      uR"(WITH p AS (SELECT "Name" FROM "tblMain") SELECT * FROM p)"_s);
     EXPECT_EQ(VisibleRows(u"Veiled"_s), 0);
 }
 
 TEST_F(RightsOnServer, FollowTheColumnsThatAStarHasKept) {
-    db.Con().Execute(u"CREATE VIEW qdfVisits AS SELECT tblVisits.*, Price * 2 AS TwiceCalc, "
-                     u"(SELECT TOP 1 City FROM tblMain) AS CityCalc FROM tblVisits"_s);
+    db.Con().Execute(
+        u"CREATE VIEW qdfVisits AS SELECT tblVisits.*, Price * 2 AS TwiceCalc, "
+        u"(SELECT TOP 1 City FROM tblMain) AS CityCalc FROM tblVisits"_s);
     db.Con().ExecuteAsWritten(uR"(ALTER TABLE "tblVisits" ADD "Room" int)"_s);
     EXPECT_EQ(GetHiddenFields(u"qdfVisits"_s), QStringList(u"CityCalc"_s));
     EXPECT_EQ(VisibleRows(u"qdfMain"_s), 2);

@@ -5,9 +5,9 @@
 #include "sql/server/sqlservertexts.h"
 #include "util/values/adotype.h"
 
-#include <gtest/gtest.h>
-
 #include <QHash>
+
+#include <gtest/gtest.h>
 
 using namespace Qt::StringLiterals;
 
@@ -20,9 +20,9 @@ struct MeaningCase {
 
 int TypeInTestTables(const QString& table, const QString& field) {
     static const QHash<QString, int> types = {
-        {u"t.ID"_s, Ado::Integer},     {u"t.Qty"_s, Ado::Integer},   {u"t.Price"_s, Ado::Currency},
-        {u"t.Name"_s, Ado::VarWChar},  {u"t.Born"_s, Ado::Date},     {u"t.Done"_s, Ado::Boolean},
-        {u"t.User"_s, Ado::VarWChar},  {u"u.ID"_s, Ado::Integer},    {u"u.Date"_s, Ado::Date},
+        {u"t.ID"_s, Ado::Integer},    {u"t.Qty"_s, Ado::Integer}, {u"t.Price"_s, Ado::Currency},
+        {u"t.Name"_s, Ado::VarWChar}, {u"t.Born"_s, Ado::Date},   {u"t.Done"_s, Ado::Boolean},
+        {u"t.User"_s, Ado::VarWChar}, {u"u.ID"_s, Ado::Integer},  {u"u.Date"_s, Ado::Date},
         {u"u.Title"_s, Ado::VarWChar}};
     return types.value(table + u'.' + field);
 }
@@ -61,13 +61,15 @@ void CheckValues(std::initializer_list<MeaningCase> cases) {
 
 TEST(ServerMeaning, YesIsOneAndNoCondition) {
     CheckConditions({
-        {"Done = -1 OR [Done] <> -1 OR Done IN (-1, 0)", "Done = 1 OR [Done] <> 1 OR Done IN (1, 0)"},
+        {"Done = -1 OR [Done] <> -1 OR Done IN (-1, 0)",
+         "Done = 1 OR [Done] <> 1 OR Done IN (1, 0)"},
         {"Done AND NOT (Done) AND True", "Done <> 0 AND NOT (Done) <> 0 AND 1 = 1"},
         {"Done = True OR Done = 'False' OR Qty = -1", "Done = 1 OR Done = 0 OR Qty = -1"},
         {"IsNull(Born) OR Not IsNull([Name])", "Born IS NULL OR Not [Name] IS NULL"},
         {"IIf(Done, 1, 0) = 0", "CASE WHEN Done <> 0 THEN 1 ELSE 0 END = 0"},
-        {"Done XOR Qty > 1", "CONVERT(BIT, CASE WHEN Done <> 0 THEN 1 ELSE 0 END) <> "
-                             "CONVERT(BIT, CASE WHEN Qty > 1 THEN 1 ELSE 0 END)"},
+        {"Done XOR Qty > 1",
+         "CONVERT(BIT, CASE WHEN Done <> 0 THEN 1 ELSE 0 END) <> "
+         "CONVERT(BIT, CASE WHEN Qty > 1 THEN 1 ELSE 0 END)"},
     });
     CheckValues({
         {"Qty > 1", "CONVERT(BIT, CASE WHEN Qty > 1 THEN 1 ELSE 0 END)"},
@@ -82,11 +84,13 @@ TEST(ServerMeaning, NumbersAreNotCutAndDoNotEndTheQuery) {
         {"Price/Qty", "Price/NULLIF(Qty, 0)"},
         {"AVG(Qty) + AVG(Price)", "AVG(CONVERT(FLOAT, Qty)) + AVG(Price)"},
         {"1 + Qty * 2 MOD 3", "1 + ((Qty * 2) % 3)"},
-        {"Qty \\ ID ^ 2", "CONVERT(INT, CONVERT(FLOAT, Qty) / NULLIF(CONVERT(INT, "
-                          "ROUND(POWER(CONVERT(FLOAT, ID), 2), 0)), 0))"},
+        {"Qty \\ ID ^ 2",
+         "CONVERT(INT, CONVERT(FLOAT, Qty) / NULLIF(CONVERT(INT, "
+         "ROUND(POWER(CONVERT(FLOAT, ID), 2), 0)), 0))"},
         {"Round(Price)", "ROUND(Price, 0)"},
-        {"Val(Name)", "ISNULL(TRY_CAST(SUBSTRING(LTRIM(Name), 1, PATINDEX('%[^0-9.]%', "
-                      "SUBSTRING(LTRIM(Name), 2, 40) + 'x')) AS FLOAT), 0)"},
+        {"Val(Name)",
+         "ISNULL(TRY_CAST(SUBSTRING(LTRIM(Name), 1, PATINDEX('%[^0-9.]%', "
+         "SUBSTRING(LTRIM(Name), 2, 40) + 'x')) AS FLOAT), 0)"},
     });
     CheckConditions({
         {"Price = '1,5' OR ID = 'abc'", "Price = 1.5 OR ID = NULL"},
@@ -108,15 +112,17 @@ TEST(ServerMeaning, TextsSurviveNullAndKeepTheirLetters) {
 
 TEST(ServerMeaning, DatesAreCountedAndWrittenAsInAFile) {
     CheckValues({
-        {"Year(Date()) - Year(Born)", "Year(DATEADD(dd, DATEDIFF(dd, 0, GETDATE()), 0)) - Year(Born)"},
+        {"Year(Date()) - Year(Born)",
+         "Year(DATEADD(dd, DATEDIFF(dd, 0, GETDATE()), 0)) - Year(Born)"},
         {"(Now - Born)", "((CONVERT(FLOAT, GETDATE()) - CONVERT(FLOAT, Born)))"},
         {"(Now() - 7)", "(CURRENT_TIMESTAMP - 7)"},
         {"'2024-03-05' + 7", "CONVERT(DATETIME, '2024-03-05') + 7"},
         {"DateDiff('yyyy', Born, DateAdd('n', 5, Now))",
          "DATEDIFF(yy, Born, DATEADD(mi, 5, GETDATE()))"},
         {"Format(Born, 'yyyy-MM-dd hh:mm')", "CONVERT(VARCHAR(16), Born, 120)"},
-        {"Format(Born, 'mm/q')", "(RIGHT(CONVERT(VARCHAR, 100 + DATEPART(mm, Born)), 2) + '/' + "
-                                 "CONVERT(VARCHAR, DATEPART(qq, Born)))"},
+        {"Format(Born, 'mm/q')",
+         "(RIGHT(CONVERT(VARCHAR, 100 + DATEPART(mm, Born)), 2) + '/' + "
+         "CONVERT(VARCHAR, DATEPART(qq, Born)))"},
         {"Format(Born, Name)", "dbo.Format(Born, Name)"},
     });
     CheckConditions({

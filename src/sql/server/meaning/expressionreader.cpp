@@ -44,13 +44,11 @@ struct BinaryOperator {
 
 BinaryOperator OperatorAt(const Draft& text, size_t index) {
     static constexpr BinaryOperator operators[] = {
-        {u"IMP", Implication},  {u"EQV", Equivalence},  {u"XOR", Exclusion},
-        {u"OR", Disjunction},   {u"AND", Conjunction},  {u"=", Comparison},
-        {u"<>", Comparison},    {u"<", Comparison},     {u">", Comparison},
-        {u"<=", Comparison},    {u">=", Comparison},    {u"&", Concatenation},
-        {u"+", Addition},       {u"-", Addition},       {u"MOD", Remainder},
-        {u"\\", WholeDivision}, {u"*", Multiplication}, {u"/", Multiplication},
-        {u"^", Power},
+        {u"IMP", Implication},  {u"EQV", Equivalence},  {u"XOR", Exclusion}, {u"OR", Disjunction},
+        {u"AND", Conjunction},  {u"=", Comparison},     {u"<>", Comparison}, {u"<", Comparison},
+        {u">", Comparison},     {u"<=", Comparison},    {u">=", Comparison}, {u"&", Concatenation},
+        {u"+", Addition},       {u"-", Addition},       {u"MOD", Remainder}, {u"\\", WholeDivision},
+        {u"*", Multiplication}, {u"/", Multiplication}, {u"^", Power},
     };
     for (const BinaryOperator& op : operators) {
         if (text.IsSymbol(index, op.sign) || text.IsWord(index, op.sign))
@@ -214,8 +212,9 @@ Term MeaningReader::ReadGroup(TokenRange& rest) {
     const TokenRange inside = m_text.Inside(open);
     if (inside.IsEmpty())
         throw Unreadable();
-    const Term inner =
-        HoldsQuery(open) ? ReadQuery(inside, exists ? Place::List : Place::Value).term : Read(inside);
+    const Term inner = HoldsQuery(open)
+                           ? ReadQuery(inside, exists ? Place::List : Place::Value).term
+                           : Read(inside);
     Term group{.type = inner.type, .form = inner.form, .constant = inner.constant};
     if (exists)
         group = {.type = Ado::Boolean, .form = Form::Condition};
@@ -271,8 +270,8 @@ Term MeaningReader::ReadCall(size_t name, TokenRange& rest) {
     }
     const Term result = CallFunction(function, arguments);
     // Left$ is Left.
-    arguments.push_back({.sql = m_text.Written({name, name + 1}).remove(u'$'),
-                         .range = {name, name + 1}});
+    arguments.push_back(
+        {.sql = m_text.Written({name, name + 1}).remove(u'$'), .range = {name, name + 1}});
     return Placed(result, call, arguments);
 }
 

@@ -128,7 +128,10 @@ Term AsLength(const Term& term) {
 Term AsSummand(const Term& term) {
     Term number = AsNumber(term);
     if (Ado::IsWhole(number.type) && number.type != Ado::BigInt)
-        return {u"CONVERT(BIGINT, %1)"_s.arg(AsValue(term).sql), Ado::BigInt, Form::Operand, {},
+        return {u"CONVERT(BIGINT, %1)"_s.arg(AsValue(term).sql),
+                Ado::BigInt,
+                Form::Operand,
+                {},
                 term.range};
     return number;
 }

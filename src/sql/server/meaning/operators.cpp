@@ -17,8 +17,8 @@ bool IsDate(const Term& term) {
 
 /// A file answers Null for a division by zero; the server would give up the whole query.
 Term AsDivisor(Term term) {
-    const bool isSafe = Values::IsNull(term.constant) || term.constant.toDouble() != 0 ||
-                        term.IsCallOf(u"NULLIF");
+    const bool isSafe =
+        Values::IsNull(term.constant) || term.constant.toDouble() != 0 || term.IsCallOf(u"NULLIF");
     if (!isSafe) {
         term.sql = u"NULLIF(%1, 0)"_s.arg(term.sql);
         term.form = Form::Operand;
@@ -28,9 +28,9 @@ Term AsDivisor(Term term) {
 
 Term CalculateWithDate(QStringView op, Term& left, Term& right) {
     if (op == u"-" && IsDate(left) && (IsDate(right) || Ado::IsText(right.type)))
-        return {u"(CONVERT(FLOAT, %1) - CONVERT(FLOAT, %2))"_s.arg(AsDate(left).sql,
-                                                                  AsDate(right).sql),
-                Ado::Double};
+        return {
+            u"(CONVERT(FLOAT, %1) - CONVERT(FLOAT, %2))"_s.arg(AsDate(left).sql, AsDate(right).sql),
+            Ado::Double};
     for (Term* side : {&left, &right})
         *side = IsDate(*side) ? AsDate(*side) : AsNumber(*side);
     // Under its other names the translation would make a number of the present moment.

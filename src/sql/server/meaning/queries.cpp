@@ -78,7 +78,8 @@ MeaningReader::QueryRead MeaningReader::ReadQuery(TokenRange range, Place place,
     for (size_t i = range.begin; i < range.end; i = m_text.Next(i)) {
         if (JoinsSelects(m_text, i)) {
             members.back().end = i;
-            members.push_back({std::min(i + 1 + m_text.IsWord(i + 1, u"ALL"), range.end), range.end});
+            members.push_back(
+                {std::min(i + 1 + m_text.IsWord(i + 1, u"ALL"), range.end), range.end});
         }
     }
     Terms edits;
@@ -117,7 +118,8 @@ RowShape MeaningReader::ReadSelect(TokenRange range, Place place, bool isInUnion
     const size_t from = FindClause({range.begin, where}, u"FROM");
     const bool hasTop = m_text.Find({range.begin, from}, u"TOP") < from;
     // Of several rows a file takes the first for the value, where the server would fail.
-    const bool isOneRow = from == where || (group == having && HasTotal(m_text, {range.begin, from}));
+    const bool isOneRow =
+        from == where || (group == having && HasTotal(m_text, {range.begin, from}));
     const bool needsTop = place == Place::Value && !hasTop && !isInUnion && !isOneRow;
 
     if (from < where)

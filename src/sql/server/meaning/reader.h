@@ -9,8 +9,8 @@ namespace ServerRules {
 
 /// A table, view or derived table of a FROM clause, or the result of a query.
 struct RowShape {
-    QString name = {};   ///< By which the query refers to it.
-    QString table = {};  ///< Empty for a query.
+    QString name = {};                                  ///< By which the query refers to it.
+    QString table = {};                                 ///< Empty for a query.
     std::vector<std::pair<QString, int>> columns = {};  ///< Names and types.
     std::vector<RowShape> starred = {};                 ///< The sources that "*" shows.
     /// The ORDER BY that a derived table has lost, in the names of its columns.

@@ -73,7 +73,8 @@ QString Term::Enclosed() const {
 }
 
 bool Term::IsCallOf(QStringView function) const {
-    return form != Form::Operation && sql.startsWith(function.toString() + u'(', Qt::CaseInsensitive);
+    return form != Form::Operation &&
+           sql.startsWith(function.toString() + u'(', Qt::CaseInsensitive);
 }
 
 Term AsCondition(const Term& term) {
