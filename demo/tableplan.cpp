@@ -325,9 +325,12 @@ TablePlan Patients() {
     };
 }
 
+/// Leaves the patient alone when the date stays: in a replica set every write of a row can
+/// conflict.
 constexpr QStringView rememberVisit =
     u"UPDATE tblMain SET LastVisit = (SELECT MAX(ExamDate) FROM tblExams WHERE PatientID = "
-    u"<PatientID>) WHERE ID = <PatientID>";
+    u"<PatientID>) WHERE ID = <PatientID> AND (LastVisit IS NULL OR LastVisit <> (SELECT "
+    u"MAX(ExamDate) FROM tblExams WHERE PatientID = <PatientID>))";
 
 TablePlan Exams() {
     return {
