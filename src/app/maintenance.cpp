@@ -38,7 +38,10 @@ std::optional<BackupOptions> PlanBackup() {
 
 bool IsCompactionDue() {
     CDb& db = CDb::Instance();
-    if (DeleteTempTables() || db.CompactNeeded())
+    // It could not note the day, and would be compacted at every exit.
+    if (db.IsReadOnlyReplica())
+        return false;
+    if ((!db.HasFixedStructure() && DeleteTempTables()) || db.CompactNeeded())
         return true;
     const QDateTime last = TextToDate(db.GetDbSetting(u"LastCompact"_s));
     return IsOn(u"SometimesCompact"_s, u"1"_s) && last.daysTo(Values::Today()) >= 7;

@@ -1,13 +1,55 @@
 #include "db/cdb.h"
 
+#include "data/replica/replica.h"
 #include "db/currenterror.h"
+#include "db/tables/fields.h"
 #include "db/tables/tables.h"
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+QString FirstAdministratorSql(CDb& db) {
+    const QString administrators =
+        u" FROM tblUsers WHERE UserRole = '%1'"_s.arg(CDb::administratorRole);
+    if (!db.IsReplicated() || !FieldExistsInTable(u"tblUsers"_s, u"AddTime"_s))
+        return u"SELECT MIN(ID)"_s + administrators;
+    // Small keys were counted before the database joined its set; the random ones have no order.
+    return u"SELECT TOP 1 ID"_s + administrators +
+           u" ORDER BY IIF(ID < 10000, ID, 10000), AddTime, ID"_s;
+}
+
+}  // namespace
+
 CDb& CDb::Instance() {
     static CDb instance;
     return instance;
+}
+
+CDb::Membership CDb::ReadMembership() {
+    ForgetOtherDatabase();
+    if (m_membership || !IsOpen())
+        return m_membership.value_or(Membership());
+    return Quietly(Membership(), [&] {
+        const Replica::State state = Replica::StateOf(m_con);
+        return m_membership.emplace(Membership{state.type, state.readOnly});
+    });
+}
+
+ReplicaType CDb::ReplicaType() {
+    return ReadMembership().type;
+}
+
+bool CDb::IsReplicated() {
+    return ReplicaType() != ReplicaType::None;
+}
+
+bool CDb::HasFixedStructure() {
+    return IsReplicated() && ReplicaType() != ReplicaType::Master;
+}
+
+bool CDb::IsReadOnlyReplica() {
+    return ReadMembership().readOnly;
 }
 
 void CDb::SetUser(const User& user) {
@@ -21,11 +63,7 @@ int CDb::AdminUserID() {
     const bool isKnown = m_adminUserId != 0 || m_withoutAdmin == m_con.Changes();
     if (!isKnown && TableExists(u"tblUsers"_s, m_con)) {
         Step([&] {
-            m_adminUserId =
-                m_con
-                    .QueryValue(u"SELECT MIN(ID) FROM tblUsers WHERE UserRole = '%1'"_s.arg(
-                        administratorRole))
-                    .toInt();
+            m_adminUserId = m_con.QueryValue(FirstAdministratorSql(*this)).toInt();
             if (m_adminUserId == 0)
                 m_withoutAdmin = m_con.Changes();
         });
@@ -46,6 +84,7 @@ void CDb::ForgetOtherDatabase() {
         return;
     m_session = session;
     m_settings.reset();
+    m_membership.reset();
     m_adminUserId = 0;
     m_withoutAdmin.reset();
 }

@@ -15,6 +15,7 @@
 #include <vector>
 
 class QueryCache;
+enum class ReplicaType;
 
 /// Settings by name, loaded once by a caller that reads many. It must hold all that will be asked
 /// for, since a missing entry counts as not set.
@@ -65,6 +66,19 @@ public:
     Engine DbEngine() const { return m_engine; }
     void SetDbEngine(Engine engine) { m_engine = engine; }
 
+    // The database's place in a replica set (cdb.cpp).
+
+    ::ReplicaType ReplicaType();
+    /// Returns whether it belongs to a set. New keys are then random, so the greatest key says
+    /// nothing about the age of a record.
+    bool IsReplicated();
+    /// Returns whether it is a full or partial replica, which gets its structure from the master.
+    bool HasFixedStructure();
+    bool IsReadOnlyReplica();
+
+    /// Drops everything that was cached from the database, after work that went past this class.
+    void ForgetCachedValues() { m_session.reset(); }
+
     struct User {
         int id = 1;
         QString name = {};
@@ -109,7 +123,7 @@ public:
     void SetUser(const User& user);
     /// In a database without sign-in, the user is number 1 and may do everything.
     void SetNoUser() { m_user = {.role = administratorRole.toString()}; }
-    /// Returns the smallest key of an administrator, or 1 when there is none.
+    /// Returns the key of the administrator who was added first, or 1 when there is none.
     int AdminUserID();
     bool Multiuser() const { return m_multiuser; }
     void SetMultiuserOn(bool on) { m_multiuser = on; }
@@ -260,6 +274,12 @@ private:
     void ForgetLostUsers();
     void ChangeConnectedUsers(const std::function<void(QStringList&)>& change);
 
+    struct Membership {
+        ::ReplicaType type = {};
+        bool readOnly = false;
+    };
+    Membership ReadMembership();
+
     void ForgetOtherDatabase();
     QString ReadSetting(const QString& name, const SettingsList* settings = nullptr);
     bool WriteSetting(const QString& name, const QString& value);
@@ -272,6 +292,7 @@ private:
     std::optional<SettingsList> m_settings;
     /// Settings were written in a transaction that may have been rolled back.
     bool m_settingsUnsure = false;
+    std::optional<Membership> m_membership;
     int m_adminUserId = 0;
     /// The value of `Connection::Changes` when no administrator was found. The search is repeated
     /// only after a write.

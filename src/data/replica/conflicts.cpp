@@ -22,7 +22,7 @@ TableDeclaration ConflictsDeclaration() {
                         {.name = u"KeyFieldID"_s, .type = u"INTEGER"_s},
                         {.name = u"FieldName"_s, .type = u"TEXT(255)"_s},
                         {.name = u"LostValue"_s, .type = u"LONGTEXT"_s},
-                        {.name = u"LostPicture"_s, .type = u"LONGBINARY"_s},
+                        {.name = u"LostPic"_s, .type = u"LONGBINARY"_s},
                         {.name = u"ConflictTime"_s, .type = u"DATETIME"_s}}};
 }
 
@@ -76,7 +76,7 @@ void ConflictLog::Keep(const MemberTable& table, const RowEntry& version,
         m_ledger.emplace(m_file, m_tableId);
         m_insert = Statement(m_file, "INSERT INTO " + conflictsTable.toUtf8() +
                                          " (TableName, KeyFieldID, FieldName, LostValue, "
-                                         "LostPicture, ConflictTime) VALUES (?, ?, ?, ?, ?, ?)");
+                                         "LostPic, ConflictTime) VALUES (?, ?, ?, ?, ?, ?)");
     }
     const Stamp stamp = version.stamps.Greatest();
     RowEntry entry = m_ledger->Find(

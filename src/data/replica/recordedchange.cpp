@@ -14,9 +14,7 @@ namespace {
 bool IsMasterOrRefuse(Connection& connection, RecordedChange::Purpose purpose) {
     const ReplicaType type = StateOf(connection).type;
     if (type > ReplicaType::Master && purpose == RecordedChange::Purpose::Structure)
-        throw DbError(DbError::Kind::Other,
-                      u"Невозможно изменение структуры базы данных для этой реплики. Структуру "
-                      u"можно менять только в основной реплике!"_s);
+        throw DbError(DbError::Kind::Other, fixedStructureRefusal.toString());
     return type == ReplicaType::Master;
 }
 

@@ -18,9 +18,14 @@ namespace Replica {
 using Progress = std::function<void(int percent)>;
 
 /// The ordinary table that keeps the values which an exchange overwrote or dropped before the other
-/// side had seen them. Its fields: ID, TableName, KeyFieldID, FieldName, LostValue, LostPicture and
+/// side had seen them. Its fields: ID, TableName, KeyFieldID, FieldName, LostValue, LostPic and
 /// ConflictTime. For a setting, FieldName holds the setting's name.
 inline constexpr QStringView conflictsTable = u"tblReplicaConflicts";
+
+/// The text of the error with which a full or partial replica answers a change of its structure.
+inline constexpr QStringView fixedStructureRefusal =
+    u"Невозможно изменение структуры базы данных для этой реплики. Структуру можно менять только в "
+    u"основной реплике!";
 
 struct State {
     ReplicaType type = ReplicaType::None;

@@ -36,6 +36,12 @@ QString LargestPlusOne(const QString& table, const QString& field) {
     });
 }
 
+/// Random keys don't tell which row came last.
+QString PreviousPlusOne(const QString& table, const QString& field) {
+    return CDb::Instance().IsReplicated() ? LargestPlusOne(table, field)
+                                          : NextNumber(table, field, u"ID"_s);
+}
+
 struct Keyword {
     QString word;
     QString (*value)(const QString& table, const QString& field);
@@ -49,8 +55,7 @@ const std::vector<Keyword>& Keywords() {
         {u"Текущая дата и время"_s,
          [](Text, Text) { return Values::Now().toString(u"dd.MM.yyyy HH:mm:ss"_s); }},
         {u"Текущий пользователь"_s, [](Text, Text) { return CDb::Instance().UserName(); }},
-        {u"Предыдущее плюс один"_s,
-         [](Text table, Text field) { return NextNumber(table, field, u"ID"_s); }},
+        {u"Предыдущее плюс один"_s, PreviousPlusOne},
         {u"Максимальное плюс один"_s, LargestPlusOne},
     };
     return keywords;

@@ -3,11 +3,8 @@
 #include "db/host.h"
 #include "db/openingscreen.h"
 #include "db/settings/cleanup.h"
-#include "db/statements.h"
-#include "db/tables/fields.h"
-#include "sql/dateliterals.h"
+#include "db/users/signin.h"
 #include "util/messages.h"
-#include "util/values/clock.h"
 
 #include <QRandomGenerator>
 
@@ -52,12 +49,6 @@ void CleanSettings() {
     clean(spoiledSettings);
 }
 
-void StampSignOut(int userId) {
-    if (FieldExistsInTable(u"tblUsers"_s, u"LastLogoutTime"_s))
-        ExecuteSql(u"UPDATE tblUsers SET LastLogoutTime = %1 WHERE ID = %2"_s.arg(
-            ToSqlDateTimeLiteral(Values::Now(), u'#', true), QString::number(userId)));
-}
-
 }  // namespace
 
 void CDb::CloseConnection(bool clearStatus) {
@@ -67,8 +58,9 @@ void CDb::CloseConnection(bool clearStatus) {
     // Whoever was refused has opened nothing and leaves no trace.
     if (m_isEntered) {
         Step([&] { screen.CloseTables(); });
-        StampSignOut(UserID());
-        CleanSettings();
+        RecordSignOut(UserID());
+        if (!IsReadOnlyReplica())
+            CleanSettings();
         LeaveDatabase();
     }
     m_con.Close();

@@ -70,7 +70,8 @@ void RequireAdministrator() {
 }
 
 std::optional<CDb::User> SignIn(const std::optional<CDb::User>& known) {
-    RequireAdministrator();
+    if (!CDb::Instance().IsReadOnlyReplica())
+        RequireAdministrator();
     std::optional<CDb::User> user = known ? FindSameUser(*known) : std::nullopt;
     if (!user)
         user = OpeningScreen::Installed().SignIn();
@@ -159,7 +160,7 @@ void CDb::CheckAndSignIn(const std::optional<User>& knownUser, int& step) {
     if (UpgradeDbStructure())
         RefreshDictionary();
     step = 10;
-    if (!TableExists(u"qdfMain"_s))
+    if (!HasFixedStructure() && !TableExists(u"qdfMain"_s))
         ReCreateView(u"qdfMain"_s, u"tblMain"_s);
 
     step = 11;

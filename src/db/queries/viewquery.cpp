@@ -1,5 +1,6 @@
 #include "db/queries/viewquery.h"
 
+#include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/formulas/filters.h"
 #include "db/users/rights.h"
@@ -54,6 +55,9 @@ QString ViewQuery::OrderBy() const {
     QStringList order;
     for (const SortField& each : allowed)
         order += QuoteName(each.field) + (each.descending ? u" DESC"_s : QString());
+    // Random keys would shuffle the events.
+    if (order.isEmpty() && table == u"tblUpdatesHistory" && CDb::Instance().IsReplicated())
+        order += u"[UpdateTime]"_s;
     if (!key.isEmpty() && std::ranges::find(allowed, key, &SortField::field) == allowed.end())
         order += QuoteName(key);
     return order.join(u", ");

@@ -60,7 +60,7 @@ QString NamedFile::Find(bool isFolder) const {
 FieldFiles::FieldFiles(const QString& table, const QString& field, std::vector<NamedFile> files)
     : m_table(table), m_field(field), m_files(std::move(files)) {
     if (IsGuest() || IsFieldHidden(table, field))
-        throw DbError::ChangeDenied();
+        throw ChangeRefusal();
 }
 
 void FieldFiles::SetTargetFolder(const QString& folder) {

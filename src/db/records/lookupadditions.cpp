@@ -74,7 +74,7 @@ void Additions::AddToTable(const QString& shownTable, const QString& shownField,
             connection.QueryValue(u"SELECT 1 FROM %1 WHERE %2 = %3"_s.arg(table, field, literal))))
         return;
     if (!MayAdd(shownTable) || !MayAdd(stored.table) || !MayChangeField(shownTable, shownField))
-        throw DbError::ChangeDenied();
+        throw ChangeRefusal();
 
     AddedRow& added = m_lastAdded[stored.table];
     if (added.key != 0 && !added.fields.contains(stored.field)) {

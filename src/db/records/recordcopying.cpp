@@ -104,7 +104,7 @@ std::vector<LinkedRows> FindLinkedRows(const std::vector<LinkedTable>& linked,
     std::vector<LinkedRows> all;
     for (const LinkedTable& tab : linked) {
         if (!MayAdd(tab.table))
-            throw DbError::ChangeDenied();
+            throw ChangeRefusal();
         const RowSet rows = tab.RowsOf(original).Stored();
         const QString field = GetStoredField(tab.table, tab.field).field;
         const auto same = std::ranges::find(all, rows.table,
@@ -150,12 +150,12 @@ RecordCopying::RecordCopying(const QString& table, const QVariant& key, const QS
 RowSet RecordCopying::Original() const {
     const ReadLock lock(CDb::Instance().Con());
     if (!MayAdd(m_table))
-        throw DbError::ChangeDenied();
+        throw ChangeRefusal();
     if (!TellsRowsApart(m_table, KeyFieldOf(m_table)))
         throw CannotCopy(u"в таблице нет поля, по которому различаются записи."_s);
     const RowSet original = RecordWithKey(m_table, m_key);
     if (original.Visible().Count() == 0)
-        throw DbError::ChangeDenied();
+        throw ChangeRefusal();
 
     const TableSettings settings(m_table);
     for (const QString& field : GetUniqueIndexFields(m_baseTable))

@@ -161,7 +161,7 @@ RecordDeletion::Result RecordDeletion::Run(const std::vector<LinkedTable>& linke
     }
     if (result.records == 0) {
         const bool areLeft = m_rows ? m_protectedCount > 0 : m_chosen.Count() > 0;
-        throw areLeft ? DbError::DeletionDenied() : DbError::RowGone();
+        throw areLeft ? DeletionRefusal() : DbError::RowGone();
     }
     transaction.Commit();
     return result;

@@ -13,7 +13,7 @@ namespace {
 
 void RequireChangeable(const RecordLinks& links) {
     if (!MayChange(links.table))
-        throw DbError::ChangeDenied();
+        throw ChangeRefusal();
     Recordset rows;
     rows.Open(u"SELECT *"_s +
                   RowSet::WithValues(links.table, links.mainField, {links.mainValue}).FromWhere(),
@@ -22,12 +22,12 @@ void RequireChangeable(const RecordLinks& links) {
         throw DbError::RowGone();
     for (; !rows.Eof(); rows.MoveNext())
         if (!MayChange(links.table, rows))
-            throw DbError::ChangeDenied();
+            throw ChangeRefusal();
 }
 
 void RequireVisible(const RowSet& record) {
     if (record.Visible().Count() == 0)
-        throw record.Count() == 0 ? DbError::RowGone() : DbError::ChangeDenied();
+        throw record.Count() == 0 ? DbError::RowGone() : ChangeRefusal();
 }
 
 QString OtherLinkField(const MiddleTable& linkTable) {
@@ -51,7 +51,7 @@ void RecordLinks::Add(const QVariantList& boundValues) const {
     CreateMiddleTable(table, subTable);
     const MiddleTable links = GetMiddleTableName(table, subTable);
     if (!MayAdd(links.table))
-        throw DbError::ChangeDenied();
+        throw ChangeRefusal();
     for (const QVariant& value : boundValues) {
         RequireVisible(RowSet::WithValues(subTable, boundField, {value}));
         connection.Execute(BuildInsertSql({{links.mainField, LinkLiteral(mainField, mainValue)},
@@ -72,6 +72,6 @@ void RecordLinks::Remove(const QVariantList& boundValues) const {
             .Where(RowSet::WithValues(links.table, OtherLinkField(links), boundValues).condition);
     const int count = rows.Count();
     if (rows.Deletable().Delete() < count)
-        throw DbError::DeletionDenied();
+        throw DeletionRefusal();
     transaction.Commit();
 }

@@ -78,7 +78,7 @@ struct ChosenRows {
 /// Leaves the rows that the user may not delete, and throws when that is all of them.
 int DeleteAllowedRows(const QString& table, const std::optional<ChosenRows>& chosen) {
     if (!MayDelete(table))
-        throw DbError::DeletionDenied();
+        throw DeletionRefusal();
     Transaction transaction(CDb::Instance().Con());
     const RowSet rows{GetBaseTable(table), chosen ? chosen->Condition() : QString()};
     if (chosen && chosen->isKey && rows.Count() > 1)
@@ -87,7 +87,7 @@ int DeleteAllowedRows(const QString& table, const std::optional<ChosenRows>& cho
     const int count =
         (allowed.condition.isEmpty() ? rows : rows.Where(allowed.Stored().condition)).Delete();
     if (count == 0 && rows.Count() > 0)
-        throw DbError::DeletionDenied();
+        throw DeletionRefusal();
     transaction.Commit();
     return count;
 }
@@ -153,7 +153,7 @@ bool CDb::DoInsert(const QString& table, const FieldLiterals& values) {
                                   value.first);
         };
         if (!MayAdd(table) || !std::ranges::all_of(stored, mayFill))
-            throw DbError::ChangeDenied();
+            throw ChangeRefusal();
         return ExecuteSql(BuildInsertSql(stored, baseTable)).succeeded;
     });
     if (inserted && baseTable == mainTable)

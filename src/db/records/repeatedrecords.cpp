@@ -10,7 +10,7 @@ using namespace Qt::StringLiterals;
 
 int DeleteRepeatedRecords(const RepeatedRecords& repeated) {
     if (!IsAdministrator())
-        throw DbError::DeletionDenied();
+        throw DeletionRefusal();
     RowSet rows{GetBaseTable(repeated.table)};
     const QString key = UniqueFieldOf(rows.table);
     if (key.isEmpty())

@@ -101,7 +101,7 @@ bool MayWriteField(const SaveTarget& target, Recordset& rows, const QString& fie
 
 void RequireChangeableField(const QString& table, const QString& field) {
     if (!MayChange(table) || !MayChangeField(table, field))
-        throw DbError::ChangeDenied();
+        throw ChangeRefusal();
     const std::vector<Jet::ResultColumn> columns = ::ColumnsOf(table);
     const auto column = std::ranges::find(columns, field, &Jet::ResultColumn::name);
     if (column == columns.end() || !IsOwnColumn(*column, columns, GetBaseTable(table)))
@@ -134,7 +134,7 @@ void RowSave::BeforeWrite() {
             throw DbError::ReadOnly(u"Поле '%1' изменить нельзя."_s.arg(field.Name()));
         const QString name = NameIn(owner, field);
         if (!field.IsAutomatic() && !MayChangeField(owner, name))
-            throw DbError::ChangeDenied();
+            throw ChangeRefusal();
         if (!field.IsAutomatic())
             RequireJoinedRecord(owner, field);
         RecordChange& change = ChangeOf(owner, isNew, m_changes);
@@ -145,7 +145,7 @@ void RowSave::BeforeWrite() {
         ChangeOf(m_target.table, isNew, m_changes);
     for (const RecordChange& change : m_changes)
         if (!MayWriteRow(change.table, m_target, m_rows, isNew))
-            throw DbError::ChangeDenied();
+            throw ChangeRefusal();
     if (isNew && m_target.parent)
         RequireParent(*m_target.parent, m_rows.Fields(m_target.parent->linkField).Value());
 }

@@ -34,6 +34,8 @@ int GetFieldPosition(const QString& table, const QString& field) {
 
 bool SetFieldNullable(const QString& table, const QString& field, bool nullable) {
     CDb& db = CDb::Instance();
+    if (db.HasFixedStructure())
+        return true;
     return Guarded(false, [&] {
         const std::optional<SchemaColumn> column = FindTableColumn(table, field);
         if (!column)

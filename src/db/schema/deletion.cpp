@@ -1,5 +1,6 @@
 #include "db/schema/deletion.h"
 
+#include "data/replica/replica.h"
 #include "db/allornothing.h"
 #include "db/cdb.h"
 #include "db/choices.h"
@@ -136,6 +137,9 @@ void DeleteTableCommand() {
     CDb& db = CDb::Instance();
     Host& host = Host::Installed();
     Messages& messages = Messages::Installed();
+    if (db.HasFixedStructure())
+        return messages.ShowMessage(Replica::fixedStructureRefusal.toString(),
+                                    Messages::Icon::Warning);
     if (!host.CommitAllGrids())
         return;
     const QString answer = host.ChooseFromList(

@@ -8,7 +8,7 @@ using namespace Qt::StringLiterals;
 
 void IndexLinkField(CDb& db, const QString& table, const QString& field) {
     const StoredField stored = GetStoredField(table, field, db.Con());
-    if (!stored.field.isEmpty())
+    if (!stored.field.isEmpty() && !db.HasFixedStructure())
         db.Cat().EnsureIndexed(stored.table, stored.field);
 }
 

@@ -6,14 +6,16 @@
 #include "util/text/patterns.h"
 #include "util/text/quote.h"
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace {
 
-/// "5.VisibleTabs". Keys of four digits and more do not count.
+/// "5.VisibleTabs". In a replica set a user's key has up to ten digits.
 bool IsUserSetting(const QString& name) {
-    static const QStringList patterns = {u"#.*"_s, u"##.*"_s, u"###.*"_s};
-    return IsLikeAny(name, true, patterns);
+    const auto rest = std::ranges::find_if_not(name, [](QChar each) { return each.isDigit(); });
+    return rest != name.begin() && rest != name.end() && *rest == u'.';
 }
 
 QString WithoutUser(const QString& name) {
@@ -26,6 +28,14 @@ bool IsLayoutSetting(const QString& name) {
                                          u"*.GridColOrder"_s, u"*.GridColMerge"_s,
                                          u"*.TreeVisible"_s,  u"*.FilterBarVisible"_s};
     return IsLikeAny(name, true, patterns);
+}
+
+/// Layouts are stored whenever a grid closes, so the refusal is not logged as a failure. A dialog
+/// that wants its setting stored finds the reason in the current error.
+bool IsRefusedByReplica(CDb& db) {
+    if (db.IsReadOnlyReplica())
+        CurrentError::Last().Set(DbError::ReadOnly(u"Настройки этой реплики изменить нельзя."_s));
+    return db.IsReadOnlyReplica();
 }
 
 }  // namespace
@@ -118,6 +128,8 @@ bool CDb::WriteSetting(const QString& name, const QString& value) {
     // Of a user's own settings this program's view is the right one.
     if (IsUserSetting(name) && Settings().Value(name) == value)
         return true;
+    if (IsRefusedByReplica(*this))
+        return false;
     return Guarded(false, [&] {
         const QString nameLiteral = QuoteValue(name);
         const QString valueLiteral = QuoteValue(value);
@@ -137,6 +149,8 @@ bool CDb::WriteSetting(const QString& name, const QString& value) {
 }
 
 bool CDb::DeleteSettings(const QStringList& names) {
+    if (IsRefusedByReplica(*this))
+        return false;
     return Guarded(false, [&] {
         QStringList literals;
         for (const QString& name : names)

@@ -2,6 +2,7 @@
 
 #include "data/dbfile.h"
 #include "data/presence.h"
+#include "data/replica/replica.h"
 #include "db/cdb.h"
 #include "db/host.h"
 #include "db/records/foreignkeys.h"
@@ -82,6 +83,8 @@ RebuildLosses WriteDraft(const QString& path, const NewDatabase& database) {
     }
     Connection draft;
     draft.Open(path);
+    // Before the tables are emptied, or an exchange would delete their rows in the whole set.
+    Replica::LeaveSet(draft);
     Transaction transaction(draft);
     RebuildLosses losses;
     if (rebuilds)
@@ -161,10 +164,11 @@ QString NewDbPath(const QString& typedName) {
         .absoluteFilePath(existing.isEmpty() ? path : QFileInfo(existing).absoluteFilePath());
 }
 
-bool CanStoreDbAt(const QString& path) {
+bool CanStoreDbAt(const QString& path, const QString& boxTitle) {
     const QString problem = PathProblem(path);
     if (!problem.isEmpty())
-        Messages::Installed().ShowMessage(problem, Messages::Icon::Warning, title);
+        Messages::Installed().ShowMessage(problem, Messages::Icon::Warning,
+                                          boxTitle.isEmpty() ? title : boxTitle);
     return problem.isEmpty();
 }
 

@@ -21,7 +21,7 @@ std::vector<ClearableTable> GetClearableTables();
 /// Returns the full path for a name that the user typed. A relative name lies in the data folder.
 QString NewDbPath(const QString& typedName);
 /// Returns whether a new database can be stored at the path, and shows a box when not.
-[[nodiscard]] bool CanStoreDbAt(const QString& path);
+[[nodiscard]] bool CanStoreDbAt(const QString& path, const QString& boxTitle = {});
 
 struct NewDatabase {
     QString path;

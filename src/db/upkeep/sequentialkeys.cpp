@@ -20,6 +20,8 @@ namespace {
 
 /// Returns why the field can't be renumbered now, or an empty text.
 QString Refusal(const StoredField& key) {
+    if (CDb::Instance().IsReplicated())
+        return u"Невозможно выполнение данной операции для реплицированной БД!"_s;
     if (!IsAloneInDatabase())
         return u"Другие пользователи сейчас работают с базой данных! Выполнение данной операции "
                u"возможно только при монопольном (однопользовательском) доступе к БД."_s;

@@ -1,5 +1,6 @@
 #include "db/upkeep/structurecheck.h"
 
+#include "data/replica/replica.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/openingscreen.h"
@@ -197,7 +198,8 @@ QStringList CheckView(const QString& view) {
 
 QStringList CheckObject(const CatalogueTable& object) {
     static const QStringList service = {u"MSys*"_s, u"~*"_s, u"*_"_s, u"_TmpImport"_s};
-    if (IsLikeAny(object.name, false, service))
+    // The exchange of replicas stores Null in the text fields of its conflicts.
+    if (IsLikeAny(object.name, false, service) || object.name == Replica::conflictsTable)
         return {};
     return object.type == u"VIEW" ? CheckView(object.name) : CheckTable(object.name);
 }
@@ -222,7 +224,7 @@ void Tell(const QStringList& problems) {
 
 void CheckDbStructureWhenDue(const QString& running) {
     CDb& db = CDb::Instance();
-    if (!IsAdministrator())
+    if (!IsAdministrator() || db.HasFixedStructure())
         return;
     const QString setting = u"LastSuccessStructureCheck"_s;
     const QString last = db.GetDbSetting(setting);

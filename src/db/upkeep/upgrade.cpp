@@ -36,6 +36,8 @@ void Take(const UpgradeStep& step) {
 }  // namespace
 
 bool UpgradeDbStructure() {
+    if (CDb::Instance().HasFixedStructure())
+        return false;
     QString place = u"UpgradeDbStructure"_s;
     bool upgraded = false;
     try {

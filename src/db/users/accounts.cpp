@@ -4,6 +4,7 @@
 #include "db/currenterror.h"
 #include "db/passwords.h"
 #include "db/schema/newtable.h"
+#include "db/settings/settingscopy.h"
 #include "db/tables/fields.h"
 #include "db/users/signin.h"
 #include "sql/dateliterals.h"
@@ -74,6 +75,7 @@ QString AddMissingAdministrator() {
     if (HasAdministrator())
         return {};
     const QString name = FreeName();
+    const bool isFirst = GetAllAccounts().empty();
     // Written past the gate: nobody has signed in yet who could be allowed to make an account.
     const FieldLiterals account = {
         {u"UserName"_s, QuoteValue(name)},
@@ -82,6 +84,9 @@ QString AddMissingAdministrator() {
         {u"AddTime"_s, ToSqlDateTimeLiteral(Values::Now())}};
     db.Con().Execute(
         BuildInsertSql(KeepTableFields(account, GetTableFieldNames(usersTable)), usersTable));
+    // Elsewhere the first account gets the key 1, and with it all that was arranged before.
+    if (isFirst && db.IsReplicated())
+        CopyUserSettings(1, {int(db.Con().Identity())}, {});
     transaction.Commit();
     return name;
 }

@@ -30,6 +30,8 @@ void CDb::ForgetLostUsers() {
 
 /// In one transaction, since others come and go.
 void CDb::ChangeConnectedUsers(const std::function<void(QStringList&)>& change) {
+    if (IsReadOnlyReplica())
+        return;
     Step([&] {
         Transaction transaction(m_con);
         const QString stored = ReadOwnSetting(connectedUsers);

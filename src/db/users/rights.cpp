@@ -1,6 +1,7 @@
 #include "db/users/rights.h"
 
 #include "data/backend.h"
+#include "data/replica/replica.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/tables/columnorigins.h"
@@ -28,12 +29,15 @@ constexpr Permission hidden = Permission::Hidden;
 constexpr Permission readOnly = Permission::ReadOnly;
 const QString usersTable = u"tblUsers"_s;
 const QString historyTable = u"tblUpdatesHistory"_s;
+const QString conflictsTable = Replica::conflictsTable.toString();
 const QString noRecords = matchesNothing.toString();
 
 /// These hold for everybody but administrators, whatever rules are stored.
 const FieldPermissionRule builtInRules[] = {{usersTable, u"UserPassword"_s, hidden},
                                             {usersTable, u"UserRole"_s, readOnly},
-                                            {usersTable, u"Dead"_s, readOnly}};
+                                            {usersTable, u"Dead"_s, readOnly},
+                                            {conflictsTable, u"LostValue"_s, hidden},
+                                            {conflictsTable, u"LostPic"_s, hidden}};
 
 /// Returns the answer of `ask`, and throws when a question inside may have mistaken a failure for
 /// "no such field". On a file the lock prevents that, and a locked file costs only one wait.
@@ -59,9 +63,11 @@ const PermissionRules& Rules() {
     return CDb::Instance().Permissions();
 }
 
-/// The settings hold the rules themselves, and the history tells who did what.
+/// The settings hold the rules themselves, the history tells who did what, and the conflicts of
+/// replicas keep the only copy of what was overwritten.
 bool IsClosedToUsers(const QString& storedTable) {
-    return SameText(storedTable, historyTable) || SameText(storedTable, u"tblSettings");
+    return SameText(storedTable, historyTable) || SameText(storedTable, conflictsTable) ||
+           SameText(storedTable, u"tblSettings");
 }
 
 // Fields.
@@ -217,6 +223,12 @@ QString VisibleHistory(const QString& table) {
 
 // Changing.
 
+DbError RefusalOr(const DbError& byRights) {
+    if (CDb::Instance().IsReadOnlyReplica())
+        return {DbError::Kind::Denied, byRights.Text() + u": эта реплика только для чтения"_s};
+    return byRights;
+}
+
 QString OwnAccount(const QString& table) {
     const QString key = KeyFieldOf(table);
     return key.isEmpty() ? noRecords
@@ -297,7 +309,7 @@ QString GetRecordsPermissionWhere(const QString& table) {
     if (IsAdministrator())
         return {};
     return AskOr(noRecords, [&] {
-        if (MayShowHiddenRecords(table))
+        if (SameText(GetBaseTable(table), conflictsTable) || MayShowHiddenRecords(table))
             return noRecords;
         QStringList conditions = SparedByEach(HidingRulesFor(table), table);
         if (SameText(GetBaseTable(table), historyTable))
@@ -341,7 +353,7 @@ bool MayAdd(const QString& table) {
 }
 
 bool MayChange(const QString& table) {
-    if (table.isEmpty() || IsGuest())
+    if (table.isEmpty() || IsGuest() || CDb::Instance().IsReadOnlyReplica())
         return false;
     return IsAdministrator() || AskOr(false, [&] {
                const QString baseTable = GetBaseTable(table);
@@ -391,4 +403,12 @@ bool MayDelete(const QString& table) {
 
 bool MayDelete(const QString& table, Recordset& rows) {
     return MayDelete(table) && MayChange(table, rows);
+}
+
+DbError ChangeRefusal() {
+    return RefusalOr(DbError::ChangeDenied());
+}
+
+DbError DeletionRefusal() {
+    return RefusalOr(DbError::DeletionDenied());
 }

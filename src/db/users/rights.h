@@ -1,5 +1,6 @@
 #pragma once
 
+#include "data/dberror.h"
 #include "data/recordset.h"
 #include "db/permissionrules.h"
 
@@ -11,7 +12,8 @@
 // that an administrator has set. Every write asks here itself, and buttons ask the same functions.
 // `table` is the table or view that is shown. When an answer can't be worked out, the answer is no,
 // and nobody may write to a table whose name is empty. Otherwise administrators may do everything.
-// Only they change the history, the settings table and other people's accounts.
+// Only they change the history, the settings table and other people's accounts, and only they see
+// the conflicts of replicas. In a read-only replica nobody writes.
 
 /// Reads the signed-in user's rules. Throws when they can't be read, since a user without rules
 /// would see everything.
@@ -71,3 +73,8 @@ bool MayChangeField(const QString& table, const QString& field);
 /// Returns whether the user may delete any record of the table at all.
 bool MayDelete(const QString& table);
 bool MayDelete(const QString& table, Recordset& rows);
+
+// These return the error that tells the user why the gate said no.
+
+DbError ChangeRefusal();
+DbError DeletionRefusal();

@@ -1,8 +1,8 @@
 #include "db/users/signin.h"
 
+#include "data/replica/marks.h"
 #include "db/currenterror.h"
 #include "db/passwords.h"
-#include "db/statements.h"
 #include "db/tables/fields.h"
 #include "sql/dateliterals.h"
 #include "util/machine/regstore.h"
@@ -50,6 +50,23 @@ std::optional<StoredAccount> FindAccount(int userId) {
     return found.empty() || found[0].disabled ? std::nullopt : std::optional(found[0]);
 }
 
+/// Stores what the program notes about an account by itself. It does not travel to other replicas,
+/// where it would undo a changed password or role.
+void NoteInAccount(int userId, const QString& field, const QString& literal) {
+    CDb& db = CDb::Instance();
+    if (db.IsReadOnlyReplica() || !FieldExistsInTable(u"tblUsers"_s, field))
+        return;
+    Step([&] {
+        const UnmarkedWrites unmarked(db.Con());
+        db.Con().Execute(u"UPDATE tblUsers SET %1 = %2 WHERE ID = %3"_s.arg(
+            field, literal, QString::number(userId)));
+    });
+}
+
+QString NowLiteral() {
+    return ToSqlDateTimeLiteral(Values::Now(), u'#', true);
+}
+
 /// The names that signed in last, one line for each database: "/home/anna/База.mdb|Анна".
 QStringList LastUsers() {
     return GetRegSetting(u"LastUsers"_s).split(u'\n', Qt::SkipEmptyParts);
@@ -92,11 +109,7 @@ std::optional<CDb::User> CheckPassword(int userId, const QString& password) {
         return {};
     const QString stored = ToStoredPassword(account->password);
     if (stored != account->password)
-        Step([&] {
-            CDb::Instance().Con().Execute(
-                u"UPDATE tblUsers SET UserPassword = %1 WHERE ID = %2"_s.arg(
-                    QuoteValue(stored), QString::number(userId)));
-        });
+        NoteInAccount(userId, u"UserPassword"_s, QuoteValue(stored));
     return account->user;
 }
 
@@ -106,13 +119,15 @@ std::optional<CDb::User> FindSameUser(const CDb::User& user) {
 }
 
 void RecordSignIn(const CDb::User& user) {
-    if (FieldExistsInTable(u"tblUsers"_s, u"LastLoginTime"_s))
-        ExecuteSql(u"UPDATE tblUsers SET LastLoginTime = %1 WHERE ID = %2"_s.arg(
-            ToSqlDateTimeLiteral(Values::Now(), u'#', true), QString::number(user.id)));
+    NoteInAccount(user.id, u"LastLoginTime"_s, NowLiteral());
 
     const QString start = StartOfLine(CDb::Instance().DbName());
     QStringList lines = LastUsers();
     lines.removeIf([&](const QString& line) { return line.startsWith(start); });
     lines.prepend(start + user.name);
     SaveRegSetting(u"LastUsers"_s, lines.join(u'\n'));
+}
+
+void RecordSignOut(int userId) {
+    NoteInAccount(userId, u"LastLogoutTime"_s, NowLiteral());
 }

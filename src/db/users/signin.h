@@ -30,3 +30,4 @@ std::optional<CDb::User> FindSameUser(const CDb::User& user);
 
 /// Records the sign-in in the account, and remembers the account for `GetLastAccount`.
 void RecordSignIn(const CDb::User& user);
+void RecordSignOut(int userId);

@@ -224,6 +224,8 @@ void frmAddField::Save() {
         return;
     try {
         RequireRightToChangeStructure();
+        if (m_loaded.IsNew())
+            RequireOwnStructure();
         // The field may have changed while the dialog was open.
         FieldDesign field =
             WithInputs(m_loaded.IsNew() ? m_loaded : LoadField(m_loaded.table, m_loaded.oldName));

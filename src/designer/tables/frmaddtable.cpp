@@ -244,6 +244,7 @@ void frmAddTable::Save() {
     const TableDesign table = Inputs();
     try {
         RequireRightToChangeStructure();
+        RequireOwnStructure();
         if (const std::optional<DesignFinding> stop = PresentFindings(ReviewTable(table)))
             return GoTo(*stop);
         CreateTable(table);

@@ -1,5 +1,6 @@
 #include "grid/columns/fieldcolumns.h"
 
+#include "db/replicas/keywidths.h"
 #include "db/rows/fieldtexts.h"
 #include "db/schema/columns.h"
 #include "db/schema/indexes.h"
@@ -73,6 +74,8 @@ int LongTextWidth(const QString& field) {
 int WidthOf(const GridColumn& column, int type) {
     constexpr int untouched = 1544;
     const QString field = column.DataField();
+    if (field.endsWith(u"ID") && CDb::Instance().IsReplicated())
+        return randomKeyWidth;
     if (field == u"ID")
         return 430;
     if (field.endsWith(u"ID"))

@@ -16,7 +16,7 @@ using namespace Qt::StringLiterals;
 bool StartNewRow(GridControl& grid) {
     SetFocusSafe(&grid);
     if (!MayAdd(grid.Table().name)) {
-        Messages::Installed().ShowNotice(u"Изменение запрещено"_s, 2);
+        Messages::Installed().ShowNotice(ChangeRefusal().Text(), 2);
         return false;
     }
     // The defaults show at once. The row is saved only when the user enters something.
@@ -118,7 +118,7 @@ bool RunRecordOperation(const QString& place, const std::function<void()>& opera
 RecordDeletion PrepareDeletion(const GridControl& grid, const QVariantList& bookmarks) {
     RecordDeletion deletion(grid.Table().name, *grid.DataSource(), bookmarks);
     if (deletion.Count() == 0)
-        throw deletion.ProtectedCount() > 0 ? DbError::DeletionDenied() : DbError::RowGone();
+        throw deletion.ProtectedCount() > 0 ? DeletionRefusal() : DbError::RowGone();
     return deletion;
 }
 

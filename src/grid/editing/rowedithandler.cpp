@@ -5,6 +5,7 @@
 #include "db/records/uniquevalue.h"
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
+#include "db/users/rights.h"
 #include "grid/boxes/fieldlink.h"
 #include "grid/cells/dataerrors.h"
 #include "grid/cells/editmask.h"
@@ -101,7 +102,7 @@ bool RowEditHandler::MayEdit(const GridColumn& column) {
     const bool may = written && (isNew || IsEditButtonOn()) &&
                      MayWriteField(target, *grid.DataSource(), written->DataField(), isNew);
     if (!may)
-        Messages::Installed().ShowNotice(DbError::ChangeDenied().Text(), 2);
+        Messages::Installed().ShowNotice(ChangeRefusal().Text(), 2);
     return may;
 }
 
@@ -179,7 +180,7 @@ void RowEditHandler::SaveAtOnce(GridControl& grid) {
 bool RowEditHandler::MayFill(GridColumn& column) {
     GridControl& grid = column.Grid();
     if (column.Locked() || column.IsJoined() || !grid.AllowUpdate()) {
-        Messages::Installed().ShowNotice(DbError::ChangeDenied().Text(), 2);
+        Messages::Installed().ShowNotice(ChangeRefusal().Text(), 2);
         return false;
     }
     return grid.SetEditActive(false) && grid.RefetchRow() && MayEdit(column);

@@ -87,7 +87,7 @@ TEST_F(ReplicaSet, ARecordChangedInBothEndsEqualAndTheOtherValueCanBeRead) {
     }
 }
 
-TEST_F(ReplicaSet, ALostPictureIsKeptAndAConflictFoundTwiceStandsOnce) {
+TEST_F(ReplicaSet, ALostPicIsKeptAndAConflictFoundTwiceStandsOnce) {
     master.File().Run(
         "UPDATE tblMain SET Photo = x'0102' WHERE ID = 1; UPDATE MSysChanged SET Time = 0");
     Rename(branch, 1, u"Анна"_s);
@@ -98,7 +98,7 @@ TEST_F(ReplicaSet, ALostPictureIsKeptAndAConflictFoundTwiceStandsOnce) {
     EXPECT_EQ(masterCopy.Exchange(branchCopy), 1);
     master.Exchange(masterCopy);
     EXPECT_EQ(master.Select(conflicts), "tblMain 1 Photo ");
-    EXPECT_EQ(master.QueryValue(u"SELECT LostPicture FROM tblReplicaConflicts"_s),
+    EXPECT_EQ(master.QueryValue(u"SELECT LostPic FROM tblReplicaConflicts"_s),
               QByteArray("\x01\x02"));
 }
 

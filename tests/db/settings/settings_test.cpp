@@ -48,7 +48,7 @@ TEST_F(Settings, FallBackToAdministratorAndPair) {
         {"a layout always", u"7.tblMain.GridColWidth"_s, {}, u"ширина"_s},
         {"other settings only when asked", u"7.tblMain.SubTables"_s, {}, {}},
         {"when asked", u"7.tblMain.SubTables"_s, {.tryAdmin = true}, u"визиты"_s},
-        {"users from 1000 on are no users", u"1234.tblMain.GridColWidth"_s, {}, {}},
+        {"a user with a random key", u"1234567890.tblMain.GridColWidth"_s, {}, u"ширина"_s},
         {"a view has its table's", u"qdfMain.Totals"_s, {}, u"итоги"_s},
         {"a user's of the pair when asked",
          u"7.qdfMain.ToolbarFullString"_s,

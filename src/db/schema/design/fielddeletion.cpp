@@ -64,6 +64,7 @@ FieldDependents FindFieldDependents(const QString& table, const QString& field) 
 }
 
 void DeleteField(const QString& table, const QString& fieldInAnyCase) {
+    RequireOwnStructure();
     ChangeStructure([&] {
         const QString field = RequireFieldName(table, fieldInAnyCase);
         const QString base = GetBaseTable(table);

@@ -216,6 +216,8 @@ SavedField UpdateField(FieldDesign field) {
 
 SavedField SaveField(const FieldDesign& design) {
     RequireRightToChangeStructure();
+    if (design.IsNew() || design.IsRenamed())
+        RequireOwnStructure();
     RequireNoRefusal(ReviewField(design));
     const FieldDesign before = design.IsNew()
                                    ? FieldDesign{.table = design.table, .kind = design.kind}

@@ -1,5 +1,6 @@
 #include "db/schema/design/finding.h"
 
+#include "data/replica/replica.h"
 #include "sql/fieldtypes.h"
 
 using namespace Qt::StringLiterals;
@@ -36,6 +37,9 @@ std::optional<DesignFinding> PresentFindings(const DesignFindings& findings) {
 DesignFinding ReportDesignError(const QString& place, const std::exception& error) {
     if (const auto* refusal = dynamic_cast<const DesignError*>(&error))
         return *PresentFindings({refusal->Finding()});
+    if (const QString text = QString::fromUtf8(error.what());
+        text == Replica::fixedStructureRefusal)
+        return *PresentFindings({{.text = text}});
     Messages::Installed().ShowErrorMessage(place, error);
     return {};
 }

@@ -1,5 +1,6 @@
 #include "db/schema/design/structurechange.h"
 
+#include "data/replica/replica.h"
 #include "db/cdb.h"
 #include "db/exclusiveuse.h"
 #include "db/host.h"
@@ -47,10 +48,18 @@ void RequireRightToChangeStructure() {
     if (!IsAdministrator())
         throw DesignError({.text = u"Изменять структуру базы данных может только администратор."_s,
                            .title = title});
+    if (CDb::Instance().IsReadOnlyReplica())
+        RequireOwnStructure();
     if (!IsAloneInDatabase())
         throw DesignError({.text = ExclusiveUseRefusal(u"изменения структуры БД"_s),
                            .title = title,
                            .icon = Messages::Icon::Information});
+}
+
+void RequireOwnStructure() {
+    if (CDb::Instance().HasFixedStructure())
+        throw DesignError(
+            {.text = Replica::fixedStructureRefusal.toString(), .icon = Messages::Icon::Warning});
 }
 
 void ChangeStructure(const std::function<void()>& change) {

@@ -7,6 +7,9 @@
 /// Throws unless the user is an administrator and nobody else has the database open. A dialog may
 /// call it before it asks its questions; `ChangeStructure` calls it in any case.
 void RequireRightToChangeStructure();
+/// Throws in a full or partial replica, whose tables and fields are added and deleted in the
+/// master. The properties of a field that are only settings may be changed there.
+void RequireOwnStructure();
 
 /// Runs a change of tables, views and their settings in one transaction. Rows that are being edited
 /// are saved and all grids closed before it, and the grids are opened again after it, whatever

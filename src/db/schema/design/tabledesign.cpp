@@ -156,6 +156,7 @@ DesignFindings ReviewTable(const TableDesign& design) {
 void CreateTable(const TableDesign& design) {
     const TableDesign table = Trimmed(design);
     RequireNoRefusal(ReviewTable(table));
+    RequireOwnStructure();
     ChangeStructure([&] {
         Messages::Installed().ShowStatus((table.isView ? u"Создаем новое представление %1..."_s
                                                        : u"Создаем новую таблицу %1..."_s)

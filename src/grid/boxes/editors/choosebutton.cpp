@@ -1,6 +1,7 @@
 #include "grid/boxes/editors/choosebutton.h"
 
 #include "data/dberror.h"
+#include "db/users/rights.h"
 #include "grid/boxes/boxfield.h"
 #include "grid/boxes/boxform.h"
 #include "grid/table/frmtable.h"
@@ -62,7 +63,7 @@ void ChooseButton::OpenLink() {
     SetFocusSafe(&m_editor);
     const auto mayWrite = [this] {
         if (!m_editable)
-            Messages::Installed().ShowNotice(DbError::ChangeDenied().Text(), 2);
+            Messages::Installed().ShowNotice(ChangeRefusal().Text(), 2);
         return m_editable;
     };
     OpenFieldLink({.field = m_field.name,

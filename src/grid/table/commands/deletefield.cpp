@@ -90,6 +90,7 @@ void DeleteFieldCommand(MyGrid& grid, const QString& table, const QString& field
         return;
     try {
         RequireRightToChangeStructure();
+        RequireOwnStructure();
         const QString caption = CaptionOf(table, field);
         if (MsgBox({.text = BuildFieldDeleteQuestion(table, field),
                     .title = u"Подтверждение удаления поля"_s,

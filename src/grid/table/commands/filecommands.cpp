@@ -3,6 +3,7 @@
 #include "db/records/fieldfiles.h"
 #include "db/records/rowsave.h"
 #include "db/rows/navigation.h"
+#include "db/users/rights.h"
 #include "grid/editing/rowactions.h"
 #include "grid/table/commands/shownrecords.h"
 #include "grid/table/mygrid.h"
@@ -106,7 +107,7 @@ FileRun::FileRun(MyGrid& owner, GridControl& grid, const QString& field, FileSco
         throw DbError::ReadOnly(
             u"Для выполнения данной операции в таблице необходимо наличие поля ID!"_s);
     if (changes && !OffersChanges(owner, grid))
-        throw DbError::ChangeDenied();
+        throw ChangeRefusal();
     if (changes)
         RequireChangeableField(m_shown.table, m_shown.field);
 }
@@ -219,7 +220,7 @@ void FileRun::Report(const QString& notice, QString summary, const QString& titl
     ShowStatus(u"Готово"_s);
     Messages& messages = Messages::Installed();
     if (m_isSingle && m_skipped > 0)
-        return messages.ShowNotice(DbError::ChangeDenied().Text(), 2);
+        return messages.ShowNotice(ChangeRefusal().Text(), 2);
     if (m_isSingle && m_done + m_missing > 0)
         return messages.ShowNotice(notice, 2);
     if (m_isSingle)

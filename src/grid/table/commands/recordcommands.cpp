@@ -115,7 +115,7 @@ void SetFieldForAllRecords(MyGrid& owner, GridControl& grid, const QString& fiel
         return;
     RunRecordOperation(u"SetFieldForAllRecords"_s, [&] {
         if (!OffersChanges(owner, grid))
-            throw DbError::ChangeDenied();
+            throw ChangeRefusal();
         const ShownField shown = ShownField::Of(grid, field);
         RequireChangeableField(shown.table, shown.field);
         if (!ConfirmTicking(grid, field, value) || !grid.DataSource())
@@ -135,7 +135,7 @@ void ClearCurrentRow(MyGrid& owner, GridControl& grid) {
         return;
     RunRecordOperation(u"ClearEditableCells"_s, [&] {
         if (!OffersChanges(owner, grid) || !MayChange(grid.Table().name, *grid.DataSource()))
-            throw DbError::ChangeDenied();
+            throw ChangeRefusal();
         if (!grid.AllowUpdate())
             throw DbError::ReadOnly(u"Записи этой таблицы изменяются только в форме."_s);
         if (grid.RefetchRow())
@@ -158,7 +158,7 @@ void DuplicateRecord(MyGrid& owner, GridControl& grid, int copies) {
         return DuplicateRow(owner, copies);
     RunRecordOperation(u"DuplicateRow"_s, [&] {
         if (!page->TakesCopies())
-            throw DbError::ChangeDenied();
+            throw ChangeRefusal();
         DuplicateSubTableRow(owner, *page, copies);
     });
 }
@@ -185,7 +185,7 @@ void PasteRecordFromClipboard(MyGrid& owner, GridControl& grid) {
         return;
     RunRecordOperation(u"PasteRecordFromClipboard"_s, [&] {
         if (!TakesCopies(owner, grid))
-            throw DbError::ChangeDenied();
+            throw ChangeRefusal();
         Paste(owner, grid);
     });
 }
