@@ -18,7 +18,9 @@
 #include "reports/windows/frmreport.h"
 #include "settings/permissions/frmpermissions.h"
 #include "settings/program/frmsettings.h"
+#include "settings/upkeep/frmcreatereplica.h"
 #include "settings/upkeep/frmnewdb.h"
+#include "settings/upkeep/frmsynchronize.h"
 #include "ui/services/shell.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/product.h"
@@ -72,8 +74,8 @@ QList<Command> BuiltInCommands() {
         {u"CompactDb"_s, [](Call) { CompactDb({.confirm = true, .tellSuccess = true}); },
          AllButGuests},
         {u"Import"_s},
-        {u"CreateReplica"_s, {}, AllButGuests},
-        {u"Synchronize"_s, {}, AllButGuests},
+        {u"CreateReplica"_s, [](Call) { frmCreateReplica::FormOpen(); }, Administrators},
+        {u"Synchronize"_s, [](Call) { frmSynchronize::FormOpen(); }, Administrators},
         {u"NewProgramExample"_s,
          [](Call) { StartProgram(QCoreApplication::applicationFilePath()); }},
         {u"ChangeUser"_s, [](Call) { ChangeUser(); }},

@@ -4,6 +4,7 @@
 #include "app/program.h"
 #include "commands/statuspanels.h"
 #include "db/cdb.h"
+#include "db/replicas/replicas.h"
 #include "ui/looks/icons.h"
 #include "ui/looks/twips.h"
 #include "ui/windows/loadedwindows.h"
@@ -95,7 +96,7 @@ void AddStatusPanels(StatusBar& bar) {
 void RefreshStatusBarPanels() {
     CDb& db = CDb::Instance();
     const bool isOpen = db.IsOpen();
-    PanelOf(u"ReplicaType").SetText(isOpen ? u"Обычная"_s : QString());
+    PanelOf(u"ReplicaType").SetText(isOpen ? ReplicaTypeText() : QString());
     StatusPanel& database = PanelOf(u"Database");
     database.SetText(ShownName(db.DbName()), db.OldVersion() ? GetIcon(u"Dead"_s) : QIcon());
     database.setToolTip(db.OldVersion() ? u"Текущая база данных старой версии!!!"_s

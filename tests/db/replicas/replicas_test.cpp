@@ -1,0 +1,221 @@
+#include "db/replicas/replicas.h"
+
+#include "data/presence.h"
+#include "db/currenterror.h"
+#include "db/formulas/fielddefaults.h"
+#include "db/messagelog.h"
+#include "db/practice.h"
+#include "db/queries/typedquery.h"
+#include "db/queries/viewquery.h"
+#include "db/replicas/exchange.h"
+#include "db/replicas/newreplica.h"
+#include "db/schema/design/fielddeletion.h"
+#include "db/schema/design/fieldsaving.h"
+#include "db/schema/design/finding.h"
+#include "db/upkeep/newdatabase.h"
+#include "db/upkeep/sequentialkeys.h"
+#include "db/users/rights.h"
+#include "db/users/signin.h"
+#include "util/files/paths.h"
+
+#include <QFileInfo>
+
+using namespace Qt::StringLiterals;
+using Replica::Direction;
+
+namespace {
+
+/// The practice with three patients, which is about to open a branch.
+struct Replicas : Practice {
+    Replicas() {
+        for (const QString& values :
+             {u"'Иванов', 'Ржев'"_s, u"'Петров', 'Тверь'"_s, u"'Сидоров', 'Клин'"_s})
+            db.Con().Execute(u"INSERT INTO tblMain (Name, City) VALUES (%1)"_s.arg(values));
+        Set(u"DbVersion"_s, u"1000"_s);
+        messages.answer = true;
+    }
+    ~Replicas() override { db.CloseConnection(); }
+
+    void MakeBranch(NewReplica replica = {}) {
+        replica.path = branch;
+        replica.backup = false;
+        ASSERT_TRUE(MakeReplica(replica)) << messages.errors.join(u'\n').toStdString();
+        messages.boxes.clear();
+    }
+    /// Runs a statement in the branch's file, as another program would.
+    QVariant InBranch(const QString& sql) const {
+        Connection other;
+        other.Open(branch);
+        return sql.startsWith(u"SELECT") ? other.QueryValue(sql) : other.Execute(sql);
+    }
+    void Open(const QString& file) { db.ConnectToDb({.path = file}); }
+
+    const QString branch = folder.filePath(u"Филиал.mdb"_s);
+    DataFolderForTests dataFolder{folder.path()};
+    MessageLog messages;
+};
+
+}  // namespace
+
+TEST_F(Replicas, APartialOneTakesTheRowsOfItsFilters) {
+    Set(u"1.qdfMain.GridColWidth"_s, u"ID=430 Name=500 MainID=3000"_s);
+    Set(u"tblMain.City.Caption"_s, u"Город"_s);
+    MakeBranch({.partial = true, .filters = {{u"tblMain"_s, u"Город"_s, u"="_s, u"Ржев;Клин"_s}}});
+    EXPECT_EQ(InBranch(u"SELECT COUNT(*) FROM tblMain"_s), 2);
+    EXPECT_EQ(ReplicaTypeText(), u"Основная реплика");
+    EXPECT_EQ(Stored(u"1.qdfMain.GridColWidth"_s), u"ID=1260 Name=500 MainID=3000");
+    Open(branch);
+    EXPECT_EQ(ReplicaTypeText(), u"Частичная реплика");
+    EXPECT_EQ(db.GetTableCaption(u"tblReplicaConflicts"_s), u"Конфликты репликации");
+}
+
+TEST_F(Replicas, NoneIsMadeWhereItWouldDoHarm) {
+    const auto isRefused = [&](const NewReplica& replica) {
+        messages.boxes.clear();
+        return !MakeReplica(replica) && messages.boxes.size() == 1 &&
+               GetRelicaType() == ReplicaType::None && !QFileInfo::exists(branch);
+    };
+    for (const QString& own : {path, Presence::FileOf(path), DbFile::JournalOf(path)})
+        EXPECT_TRUE(isRefused({.path = own})) << own.toStdString();
+    EXPECT_TRUE(
+        isRefused({.path = branch, .partial = true, .filters = {{u"qdfMain"_s, {}, {}, {}}}}));
+    {
+        Connection other;
+        other.Open(path);
+        EXPECT_TRUE(isRefused({.path = branch}));
+    }
+    db.SetUser({.id = 4, .name = u"Вера"_s});
+    EXPECT_TRUE(isRefused({.path = branch}));
+    EXPECT_FALSE(ExchangeChanges(path, Direction::Both));
+}
+
+TEST_F(Replicas, AnExchangeTellsOfConflictsAndOnlyAdministratorsReadThem) {
+    MakeBranch();
+    InBranch(u"UPDATE tblMain SET City = 'Торжок' WHERE ID = 1"_s);
+    InBranch(u"INSERT INTO tblSettings VALUES ('1.KeepPoz', '1')"_s);
+    db.Con().Execute(u"UPDATE tblMain SET City = 'Старица' WHERE ID = 1"_s);
+    ASSERT_FALSE(db.KeepPoz());
+    ASSERT_TRUE(ExchangeChanges(branch, Direction::Both));
+    EXPECT_TRUE(messages.boxes.value(0).contains(u"Конфликтов: 1."));
+    EXPECT_TRUE(db.KeepPoz());
+
+    const QString table = u"tblReplicaConflicts"_s;
+    const auto shown = [&] {
+        return Value(u"SELECT COUNT(*) FROM (%1) AS Shown"_s.arg(ViewQuery{.table = table}.Sql()));
+    };
+    EXPECT_EQ(shown(), 1);
+    db.SetUser({.id = 4, .name = u"Вера"_s});
+    EXPECT_EQ(shown(), 0);
+    EXPECT_FALSE(MayDelete(table));
+    EXPECT_THROW(TypedQuery::For(u"tblMain"_s, u"SELECT LostValue FROM "_s + table), DbError);
+}
+
+TEST_F(Replicas, AReceivedRoleHoldsAtOnce) {
+    Set(u"Multiuser"_s, u"1"_s);
+    db.SetUser({.id = 2, .name = u"Анна"_s, .role = CDb::administratorRole.toString()});
+    MakeBranch();
+    InBranch(u"UPDATE tblUsers SET UserRole = 'Гость' WHERE ID = 2"_s);
+    ASSERT_TRUE(ExchangeChanges(branch, Direction::Both));
+    EXPECT_TRUE(IsGuest());
+    EXPECT_EQ(db.AdminUserID(), 3);
+}
+
+TEST_F(Replicas, SigningInAndOutLeavesNothingToSend) {
+    for (const QString& column :
+         {u"UserPassword TEXT(255)"_s, u"LastLoginTime DATETIME"_s, u"LastLogoutTime DATETIME"_s})
+        db.Con().Execute(u"ALTER TABLE tblUsers ADD COLUMN "_s + column);
+    db.Con().Execute(u"UPDATE tblUsers SET UserPassword = 'старый'"_s);
+    MakeBranch();
+    InBranch(u"UPDATE tblUsers SET UserPassword = 'новый' WHERE ID = 2"_s);
+    RecordSignIn(CheckPassword(2, u"старый"_s).value());
+    RecordSignOut(2);
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblUsers WHERE LastLoginTime <= LastLogoutTime"_s), 1);
+    ASSERT_TRUE(ExchangeChanges(branch, Direction::Both));
+    EXPECT_TRUE(CheckPassword(2, u"новый"_s));
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblReplicaConflicts"_s), 0);
+}
+
+TEST_F(Replicas, AReadOnlyOneOpensQuietlyRefusesEditsAndReceives) {
+    MakeBranch({.readOnly = true});
+    db.Con().Execute(u"DELETE FROM tblMain WHERE ID = 3"_s);
+    Open(branch);
+    EXPECT_FALSE(MayChange(u"qdfMain"_s));
+    EXPECT_FALSE(db.DeleteAllRecords(u"tblMain"_s).succeeded);
+    EXPECT_EQ(CurrentError::Last().description,
+              u"Удаление запрещено: эта реплика только для чтения");
+    EXPECT_FALSE(db.UpdateDbSetting(u"1.KeepPoz"_s, u"1"_s));
+    EXPECT_EQ(messages.boxes, QStringList());
+    EXPECT_TRUE(ExchangeChanges(path, Direction::Receive));
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblMain"_s), 2);
+    db.CloseConnection();
+    EXPECT_EQ(messages.errors, QStringList());
+}
+
+TEST_F(Replicas, FieldsAreAddedInTheMasterAndKeysRenumberedNowhere) {
+    MakeBranch();
+    const FieldDesign field{.table = u"tblVisits"_s,
+                            .name = u"Room"_s,
+                            .type = u"Текстовый"_s,
+                            .properties = {.caption = u"Кабинет"_s}};
+    EXPECT_THROW(MakeSequential({u"tblMain"_s, u"ID"_s}, {}), DesignError);
+    Open(branch);
+    EXPECT_THROW(SaveField(field), DesignError);
+    Open(path);
+    SaveField(field);
+    Open(branch);
+    ASSERT_TRUE(ExchangeChanges(path, Direction::Both));
+    EXPECT_EQ(Value(u"SELECT COUNT(Room) FROM tblVisits"_s), 0);
+    EXPECT_EQ(messages.errors, QStringList());
+}
+
+TEST_F(Replicas, WorkOnFieldsOverwritesNoUnsentEdit) {
+    MakeBranch();
+    InBranch(u"UPDATE tblMain SET City = 'Торжок'"_s);
+    for (const QString& type : {u"Текстовый"_s, u"Да/Нет"_s, u"Числовой"_s}) {
+        FieldDesign field = ProposeField(u"qdfMain"_s);
+        field.type = type;
+        SaveField(field);
+    }
+    FieldDesign name = LoadField(u"qdfMain"_s, u"Name"_s);
+    name.name = u"Surname"_s;
+    name.properties.caption = u"Фамилия"_s;
+    name.properties.required = true;
+    name.properties.unique = FieldProperties::Uniqueness::Index;
+    SaveField(name);
+    DeleteField(u"qdfMain"_s, u"Born"_s);
+    ASSERT_TRUE(ExchangeChanges(branch, Direction::Both));
+    EXPECT_EQ(Value(u"SELECT COUNT(Surname) FROM tblMain WHERE City = 'Торжок'"_s), 3);
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblReplicaConflicts WHERE TableName = 'tblMain'"_s), 0);
+}
+
+TEST_F(Replicas, ANewDatabaseIsNoMemberOfTheSet) {
+    MakeBranch({.readOnly = true});
+    for (const bool rebuilt : {false, true}) {
+        Open(branch);
+        const QString copy = folder.filePath(u"Новая%1.mdb"_s.arg(rebuilt));
+        ASSERT_TRUE(CreateAccessDb(
+            {.path = copy, .clearTables = {u"tblMain"_s}, .recreateStructure = rebuilt}))
+            << messages.errors.join(u'\n').toStdString();
+        ASSERT_EQ(db.DbName(), copy);
+        EXPECT_EQ(db.ReplicaType(), ReplicaType::None);
+        db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Первый')"_s);
+        EXPECT_EQ(db.Con().Identity(), 1);
+    }
+}
+
+TEST_F(Replicas, RandomKeysAreNotTakenForAnOrder) {
+    db.Con().Execute(u"ALTER TABLE tblUsers ADD COLUMN AddTime DATETIME"_s);
+    db.Con().Execute(u"DELETE FROM tblUsers"_s);
+    MakeBranch();
+    for (const QString& values : {u"1900000000, #2020-01-01#"_s, u"70000, #2024-01-01#"_s})
+        db.Con().Execute(
+            u"INSERT INTO tblUsers (ID, AddTime, UserRole) VALUES (%1, 'Администратор')"_s.arg(
+                values));
+    Set(u"1900000000.qdfMain.GridColOrder"_s, u"City Name"_s);
+    EXPECT_EQ(db.GetDbSetting(u"1234567890.qdfMain.GridColOrder"_s), u"City Name");
+
+    Set(u"tblVisits.MainID.DefaultValue"_s, u"Предыдущее плюс один"_s);
+    for (const QString& values : {u"900000, 1"_s, u"50000, 2"_s})
+        db.Con().Execute(u"INSERT INTO tblVisits (ID, MainID) VALUES (%1)"_s.arg(values));
+    EXPECT_EQ(GetDefaultValue(u"tblVisits"_s, u"MainID"_s), u"3");
+}
