@@ -1,5 +1,6 @@
 #include "db/exclusiveuse.h"
 
+#include "data/backend.h"
 #include "data/presence.h"
 #include "db/cdb.h"
 #include "util/messages.h"
@@ -8,7 +9,9 @@ using namespace Qt::StringLiterals;
 
 bool IsAloneInDatabase() {
     CDb& db = CDb::Instance();
-    return db.Con().IsOnServer() ? db.ConcurrentUsers().size() < 2 : db.Con().Users().IsAlone();
+    if (!db.Con().IsOnServer())
+        return db.Con().Users().IsAlone();
+    return db.Con().GetBackend().IsFirstHere() && db.ConcurrentUsers().size() < 2;
 }
 
 bool HasExclusiveUse(const QString& work, const QString& title) {

@@ -2,8 +2,8 @@
 
 #include <QString>
 
-/// Returns whether nobody else has the database open. A server has no lock that tells, so there
-/// the list of signed-in users does, in which a user with several programs counts once.
+/// Returns whether nobody else has the database open. On a server no other program may be
+/// connected, not even under the same account, and no other user listed as signed in.
 bool IsAloneInDatabase();
 /// Returns the same, and otherwise shows a message that the work, such as "изменения структуры
 /// БД", can't be done now.

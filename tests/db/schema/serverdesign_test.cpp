@@ -135,6 +135,12 @@ TEST_F(DesignOnServer, AnotherSignedInUserKeepsTheStructureAsItIs) {
     EXPECT_TRUE(Retype(u"Card"_s, u"Числовой"_s).contains(u"монопольный доступ"));
 }
 
+TEST_F(DesignOnServer, SoDoesTheSameUserOnAnotherMachine) {
+    Connection other;
+    database.Open(other);
+    EXPECT_TRUE(Retype(u"Card"_s, u"Числовой"_s).contains(u"монопольный доступ"));
+}
+
 TEST_F(DesignOnServer, ATypedViewGoesUntranslatedAndARefusedOneLeavesTheOld) {
     EXPECT_FALSE(ChangeViewSQL(u"qdfAbove"_s, u"SELECT [ID] FROM [tblMain]"_s));
     EXPECT_EQ(Shown(), u"ID Card Surname SizeCalc");
