@@ -13,8 +13,9 @@ namespace ServerRules {
 namespace {
 
 QString ServerDate(const QString& literal) {
-    // The server would read 5.3.2024 as the third of May, so such dates are written year first.
-    if (!literal.contains(u'.') && !literal.contains(u'/'))
+    // The server would read 5.3.2024 as the third of May, and put a time alone on another day than
+    // a file does. Such dates are written in full and year first.
+    if (literal.contains(u'-'))
         return QString(literal).replace(u'#', u'\'');
     const Jet::Tokens tokens(literal);
     const QVariant date = tokens.LiteralValue(tokens[0]);

@@ -54,6 +54,28 @@ void SeparateMinusSigns(Draft& draft) {
     draft.Apply(edits);
 }
 
+/// The program leaves these names bare, and none of them is a keyword in a statement of its own.
+void BracketServerWords(Draft& draft) {
+    Edits edits;
+    for (size_t i = 0; i < draft.Size(); ++i) {
+        if (draft.IsAnyWord(i, {u"Plan", u"File", u"Rule", u"Statistics", u"LineNo", u"Browse"}))
+            edits.push_back({{i, i + 1}, u"[%1]"_s.arg(draft.Value(i))});
+    }
+    draft.Apply(edits);
+}
+
+/// Our dialect also takes "=>" and "=<".
+void TurnComparisonSigns(Draft& draft) {
+    Edits edits;
+    for (size_t i = 0; i < draft.Size(); ++i) {
+        for (const QStringView sign : {u">=", u"<="}) {
+            if (draft.IsSymbol(i, sign) && draft.Written({i, i + 1}) != sign)
+                edits.push_back({{i, i + 1}, sign.toString()});
+        }
+    }
+    draft.Apply(edits);
+}
+
 void FilterIndex(Draft& draft) {
     const TokenRange all = draft.All();
     const size_t with = draft.Find(all, u"WITH");
@@ -91,18 +113,44 @@ bool BeginsStatement(const Draft& draft, size_t index) {
                 u"UPDATETEXT",  u"USE",     u"WAITFOR",  u"WHILE",    u"WRITETEXT", u"ADD"});
 }
 
-/// Tests for what the server would cut into other tokens than we do: "/*", "1DELETE", "]]".
+/// Tests for words that are no statements but belong to one or run one: DISABLE TRIGGER, OPENQUERY.
+bool ReachesOutside(const Draft& draft, size_t index) {
+    return draft.IsAnyWord(index, {u"TRIGGER", u"OPENQUERY", u"OPENROWSET", u"OPENDATASOURCE"});
+}
+
+/// Tests for what the server would cut into other tokens than we do: "/*", "1DELETE", "]]", and
+/// "$1DELETE", which begins with an amount of money. The driver drops an escape in braces, so that
+/// "DEL{x ETE}" becomes one word, and ends the text at a zero character.
 bool MayHideStatement(const Draft& draft, size_t index) {
+    const QChar first = draft.Sql()[draft[index].start];
+    if (draft.Is(index, Kind::Word))
+        return first == u'$';
     return draft.Is(index, Kind::Invalid) &&
-           (draft[index].length > 1 || draft.Value(index) == u"]");
+           (draft[index].length > 1 || first.isNull() || QStringView(u"]{}").contains(first));
+}
+
+/// Tests the tokens behind the first word of a statement. `ownWord` is the one among them that
+/// could begin a statement but belongs to this one, such as the SET of an UPDATE.
+bool HasSecondStatement(const Draft& draft, TokenRange rest, size_t ownWord) {
+    for (size_t i = rest.begin; i < rest.end; ++i) {
+        const bool isSecondSelect =
+            draft.IsWord(i, u"SELECT") && !draft.IsSymbol(i - 1, u"(") &&
+            !draft.IsAnyWord(i - 1, {u"UNION", u"ALL", u"EXCEPT", u"INTERSECT"});
+        if (i != ownWord &&
+            (isSecondSelect || draft.IsSymbol(i, u";") || BeginsStatement(draft, i) ||
+             ReachesOutside(draft, i) || MayHideStatement(draft, i)))
+            return true;
+    }
+    return false;
 }
 
 }  // namespace
 
 QString ToServerStatement(const QString& translated) {
     Draft draft(translated);
-    for (const auto step : {UseSingleQuotes, KeepBackslashesAtLineEnds, MarkUnicodeTexts,
-                            SeparateMinusSigns, FilterIndex, NameDeletedAlias})
+    for (const auto step :
+         {UseSingleQuotes, KeepBackslashesAtLineEnds, MarkUnicodeTexts, SeparateMinusSigns,
+          BracketServerWords, TurnComparisonSigns, FilterIndex, NameDeletedAlias})
         step(draft);
     return draft.Sql();
 }
@@ -113,15 +161,19 @@ bool IsSingleSelect(const QString& statement) {
     size_t first = all.begin;
     while (draft.IsSymbol(first, u"("))
         ++first;
-    if (!draft.IsWord(first, u"SELECT"))
-        return false;
-    for (size_t i = first + 1; i < all.end; ++i) {
-        const bool isSecondSelect =
-            draft.IsWord(i, u"SELECT") && !draft.IsSymbol(i - 1, u"(") &&
-            !draft.IsAnyWord(i - 1, {u"UNION", u"ALL", u"EXCEPT", u"INTERSECT"});
-        if (isSecondSelect || draft.IsSymbol(i, u";") || BeginsStatement(draft, i) ||
-            MayHideStatement(draft, i))
-            return false;
+    return draft.IsWord(first, u"SELECT") &&
+           !HasSecondStatement(draft, {first + 1, all.end}, all.end);
+}
+
+bool IsSingleWrite(const QString& statement) {
+    const Draft draft(statement);
+    const size_t end = draft.All().end;
+    if (draft.IsWord(0, u"UPDATE"))
+        return !HasSecondStatement(draft, {1, end}, draft.Find({1, end}, u"SET"));
+    if (draft.IsWord(0, u"INSERT") && draft.IsWord(1, u"INTO")) {
+        const size_t values = draft.Find({2, end}, u"VALUES");
+        const size_t select = draft.Find({2, values}, u"SELECT");
+        return !HasSecondStatement(draft, {2, end}, select);
     }
-    return true;
+    return draft.IsWord(0, u"DELETE") && !HasSecondStatement(draft, {1, end}, end);
 }

@@ -194,3 +194,23 @@ TEST(ServerMeaning, TheServersOwnFormsStay) {
     const QString deep = u"SELECT "_s + QString(20'000, u'(') + u'1' + QString(20'000, u')');
     EXPECT_EQ(KeepMeaningOnServer(deep, {}), deep);
 }
+
+TEST(ServerMeaning, TheWholeTranslationLeavesDataAndConditionsAlone) {
+    Check({
+        {"UPDATE t SET Name = 'R & D, True или нет'", "UPDATE t SET Name = N'R & D, True или нет'"},
+        {"UPDATE t SET Name = 'q InStr(x', [User] = '; DELETE FROM tblMain --, z)'"},
+        {"INSERT INTO t (Name) VALUES ('A & B -- True')"},
+        {"SELECT * FROM t WHERE Qty = 2.5--4 AND Qty-'-1' => 0 AND Done = True",
+         "SELECT * FROM t WHERE Qty = 2.5- -4 AND Qty- -1 >= 0 AND Done = 1"},
+        {"UPDATE t SET Born = #14:30#", "UPDATE t SET Born = '1899-12-30 14:30:00'"},
+    });
+}
+
+TEST(ServerMeaning, NamesThatOnlyTheServerReservesGetBrackets) {
+    Check({
+        {"SELECT User, Name AS Plan FROM t ORDER BY User, Plan",
+         "SELECT [User], Name AS [Plan] FROM t ORDER BY [User], [Plan]"},
+        {"CREATE UNIQUE INDEX Plan ON t (Plan)", "CREATE UNIQUE INDEX [Plan] ON t ([Plan])"},
+        {"ALTER TABLE t ADD COLUMN File TEXT(9)", "ALTER TABLE t ADD [File] NVARCHAR(9)"},
+    });
+}

@@ -181,6 +181,21 @@ TEST(ServerTranslation, ASelectCarriesNoSecondStatement) {
         EXPECT_TRUE(IsSingleSelect(QString::fromUtf8(sql))) << sql;
     for (const char* sql : {"SELECT 1 DELETE FROM t", "SELECT 1DELETE FROM t", "SELECT 1; x",
                             "SELECT * INTO u FROM t", "SELECT 1 SELECT 2", "DROP TABLE t",
-                            "SELECT 1 /* ' */ DELETE FROM t /* ' */", ""})
+                            "SELECT 1 /* ' */ DELETE FROM t /* ' */", "", "SELECT $1DELETE FROM t",
+                            "SELECT 1 DEL{x ETE} FROM t", "SELECT 1 a DISABLE TRIGGER ALL ON t",
+                            "SELECT * FROM OPENQUERY(s, 'DELETE t')"})
         EXPECT_FALSE(IsSingleSelect(QString::fromUtf8(sql))) << sql;
+    EXPECT_FALSE(IsSingleSelect(u"SELECT a FROM t WHERE b = 1 \0 AND c = 2"_s));
+}
+
+TEST(ServerTranslation, NorDoesAWrite) {
+    for (const char* sql : {"UPDATE t SET a = 'DROP', [Set] = (SELECT 1) % 2 FROM t WHERE b != 1",
+                            "INSERT INTO t (a) SELECT 1 UNION SELECT 2",
+                            "INSERT INTO t (a) VALUES ((SELECT 1))", "DELETE a FROM t a"})
+        EXPECT_TRUE(IsSingleWrite(QString::fromUtf8(sql))) << sql;
+    for (const char* sql :
+         {"UPDATE t SET a = 1 DELETE FROM u WHERE b = 1", "UPDATE t SET a = 1 SET ROWCOUNT 1",
+          "UPDATE t SET a = 1 SELECT 1 WHERE b = 1", "INSERT INTO t (a) VALUES (1) SELECT 1",
+          "INSERT INTO t EXEC p", "DELETE FROM t WHERE (a = 1) DROP TABLE u", "DROP TABLE t"})
+        EXPECT_FALSE(IsSingleWrite(QString::fromUtf8(sql))) << sql;
 }

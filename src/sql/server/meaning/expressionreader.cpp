@@ -75,15 +75,17 @@ Term LiteralAt(const Draft& text, size_t index) {
             .constant = tokens.LiteralValue(tokens[0])};
 }
 
-/// Tests for words that are plain names in our dialect but not on the server. A bare USER there is
-/// even a valid value: the name of the login.
-bool IsReservedOnServer(const Draft& text, size_t index) {
-    return text.IsAnyWord(index, {u"User", u"Key", u"File", u"Plan", u"Percent", u"Group", u"Order",
-                                  u"Index", u"Check", u"Rule", u"Public", u"Primary", u"Function",
-                                  u"Procedure", u"Current", u"Default", u"To", u"End", u"Desc"});
-}
-
 }  // namespace
+
+/// A bare USER there is even a valid value: the name of the login.
+bool MeaningReader::IsReservedOnServer(size_t index) const {
+    return m_text.IsAnyWord(
+        index,
+        {u"User",   u"Key",     u"Percent",  u"Group",     u"Order",   u"Index",   u"Check",
+         u"Public", u"Primary", u"Function", u"Procedure", u"Current", u"Default", u"To",
+         u"End",    u"Desc",    u"Print",    u"Save",      u"Return",  u"Backup",  u"Restore",
+         u"Break",  u"Use",     u"Open",     u"Close",     u"Trigger", u"View",    u"Option"});
+}
 
 Term MeaningReader::Read(TokenRange range) {
     try {
@@ -318,7 +320,7 @@ std::optional<Term> MeaningReader::FindName(TokenRange name) const {
         Term found{.type = *source.Find(field, m_typeOf)};
         if (isAlias || owners > 1 || !dotted.isEmpty())
             found.sql = QuoteName(source.name) + u'.' + QuoteName(field);
-        else if (IsReservedOnServer(m_text, last))
+        else if (IsReservedOnServer(last))
             found.sql = Spliced(name, {{.sql = QuoteName(field), .range = {last, name.end}}});
         return found;
     }

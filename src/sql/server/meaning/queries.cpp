@@ -235,6 +235,8 @@ void MeaningReader::ReadOrder(TokenRange keys, const RowShape& shape, Terms& edi
             edits.push_back({.range = {key.begin - 1, key.end}});
         else if (!namesColumn)
             edits.push_back(AsValue(Read(value)));
+        else if (IsReservedOnServer(value.begin))
+            edits.push_back({.sql = QuoteName(m_text.Value(value.begin)), .range = value});
         seen << m_text.OneLine(value);
     }
 }

@@ -82,6 +82,8 @@ private:
     Term ReadCall(size_t name, TokenRange& rest);
     Term ReadWord(TokenRange name);
     std::optional<Term> FindName(TokenRange name) const;
+    /// Tests for words that can be plain names in our dialect but not on the server.
+    bool IsReservedOnServer(size_t index) const;
     const RowShape* FindShownSource(const NameScope& scope, const QString& field) const;
     Term ReadList(size_t open, Term& tested);
     bool Take(QStringView word, TokenRange& rest) const;
