@@ -100,6 +100,7 @@ const ServerTexts& PostgresTexts() {
 
         .translate = TranslateToPostgres,
         .isSingleSelect = [](const QString& statement) { return statement.startsWith(u"SELECT"); },
+        .isSingleWrite = [](const QString&) { return true; },
         // Views are kept in their Jet text.
         .outline = [](const QString& text) { return text; },
         .describe =
@@ -127,7 +128,7 @@ const ServerTexts& PostgresTexts() {
             },
 
         // Taking the transaction's number makes it one that `transactionIsAlive` can see.
-        .begin = u"BEGIN; SELECT txid_current()"_s,
+        .begin = u"BEGIN; SELECT txid_current(); SELECT 1 FROM pg_advisory_xact_lock(2)"_s,
         .commit = u"COMMIT"_s,
         .rollback = u"ROLLBACK"_s,
         .savepoint = u"SAVEPOINT %1"_s,

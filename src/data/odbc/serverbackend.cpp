@@ -12,6 +12,10 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+DbError SecondStatement() {
+    return DbError::Syntax(u"за один раз выполняется только одна команда."_s);
+}
+
 /// Returns the text without its final ";", and with the key in the place of @@IDENTITY: the
 /// server's own would also tell the keys that its triggers made. Refuses a second statement.
 QString OneStatement(const QString& sql, qint64 identity) {
@@ -26,7 +30,7 @@ QString OneStatement(const QString& sql, qint64 identity) {
         else if (tokens.IsSymbol(token, u";") && i + 2 == tokens.Size())
             text.truncate(token.start);
         else if (tokens.IsSymbol(token, u";"))
-            throw DbError::Syntax(u"за один раз выполняется только одна команда."_s);
+            throw SecondStatement();
     }
     return text;
 }
@@ -74,6 +78,13 @@ QString ServerBackend::TranslateSelect(const QString& sql) {
     return statement;
 }
 
+QString ServerBackend::TranslateWrite(const QString& sql) {
+    const QString statement = Translate(sql);
+    if (!m_link.Texts().isSingleWrite(statement))
+        throw SecondStatement();
+    return statement;
+}
+
 QString ServerBackend::StoredTableName(const QString& name) const {
     const SchemaTable* table = m_catalogue.FindTable(name);
     return table ? table->name : QString();
@@ -95,14 +106,17 @@ int ServerBackend::Execute(const QString& sql) {
         return 0;
     }
 
-    const QString statement = Translate(sql);
-    const bool deletes = isWord(0, u"DELETE") && isWord(1, u"FROM");
-    if (!deletes && !isWord(0, u"UPDATE")) {
-        ExecuteAsWritten(statement);
+    const bool updates = isWord(0, u"UPDATE");
+    if (!updates && !isWord(0, u"DELETE")) {
+        ExecuteAsWritten(Translate(sql));
         return 0;
     }
-    m_connection.BeforeWrite(StoredTableName(tokens.Value(tokens[deletes ? 2 : 1])));
-    return m_link.Run(statement).changed;
+    const QString statement = TranslateWrite(sql);
+    // "DELETE t.* FROM" may name an alias, so it counts as a write to any table.
+    const bool namesTable = updates || isWord(1, u"FROM");
+    m_connection.BeforeWrite(namesTable ? StoredTableName(tokens.Value(tokens[updates ? 1 : 2]))
+                                        : QString());
+    return m_link.Write(statement);
 }
 
 void ServerBackend::ExecuteAsWritten(const QString& sql) {
@@ -122,7 +136,7 @@ void ServerBackend::ExecuteAsWritten(const QString& sql) {
 
 int ServerBackend::InsertByText(const Jet::Tokens& tokens) {
     auto forgetKey = qScopeGuard([this] { m_connection.SetIdentity(0); });
-    const QString statement = Translate(tokens.Text());
+    const QString statement = TranslateWrite(tokens.Text());
     QStringList fields;
     if (tokens.IsSymbol(tokens[3], u"(")) {
         for (size_t i = 4; i < tokens.Size() && !tokens.IsSymbol(tokens[i], u")"); ++i) {
@@ -147,7 +161,7 @@ int ServerBackend::Insert(const QString& statement, const QVariantList& values,
     m_connection.BeforeWrite(name);
     m_connection.SetIdentity(0);
     if (key.isEmpty())
-        return m_link.Run(statement, values).changed;
+        return m_link.Write(statement, values);
 
     const auto run = [&] {
         const OdbcResult result = m_link.Run(statement + u"; "_s + texts.identity, values);
@@ -183,8 +197,7 @@ std::shared_ptr<const ServerSelection> ServerBackend::Select(const QString& sql)
 
     const ReadLock lock(m_connection);
     const ServerTexts& texts = m_link.Texts();
-    const std::vector<ServerColumn> described =
-        texts.readDescription(m_link.Run(texts.describe(TranslateSelect(sql))));
+    const std::vector<ServerColumn> described = m_link.Describe(TranslateSelect(sql));
     const auto selection = std::make_shared<const ServerSelection>(
         ServerSelection::From(described, ParseOrNull(texts.outline(sql)), m_catalogue));
     if (!shape.isEmpty())

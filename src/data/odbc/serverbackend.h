@@ -29,9 +29,10 @@ public:
     void BeginReading() override { m_catalogue.Hold(); }
     void EndReading() noexcept override { m_catalogue.Release(); }
 
-    /// A server does not tell whether others have written, so each call returns a new number.
     quint64 Outages() const override { return m_link.Outages(); }
+    /// A server does not tell whether others have written, so each call returns a new number.
     qint64 DataVersion() override { return ++m_dataVersion; }
+    /// The answer holds for the moment of the call, whenever that is.
     bool IsFirstHere() override;
 
     std::unique_ptr<QueryReader> NewReader(const QString& source) override;
@@ -51,6 +52,8 @@ public:
 
 private:
     QString Translate(const QString& sql);
+    /// Throws unless the text is one INSERT, UPDATE or DELETE.
+    QString TranslateWrite(const QString& sql);
     int InsertByText(const Jet::Tokens& tokens);
     /// Returns the stored name of the table, or an empty text for anything else.
     QString StoredTableName(const QString& name) const;

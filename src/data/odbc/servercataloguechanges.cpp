@@ -20,12 +20,12 @@ bool Names(const QString& select, const QString& name) {
     });
 }
 
-bool CanBeOpened(const QString& select, Connection& connection) {
+bool CanBeOpened(const QString& select, Connection& connection, const ServerLink& link) {
     try {
         connection.Describe(select);
         return true;
     } catch (const DbError& error) {
-        if (error.kind() == DbError::Kind::Locked)
+        if (error.kind() == DbError::Kind::Locked || link.LostTransaction())
             throw;
         return false;
     }
@@ -37,7 +37,7 @@ void RefreshOver(const QString& name, std::vector<SchemaView> views, Connection&
                  ServerLink& link) {
     std::erase_if(views, [&](const SchemaView& view) { return Values::SameText(view.name, name); });
     for (const SchemaView& view : views) {
-        if (!Names(view.text, name) || !CanBeOpened(view.text, connection))
+        if (!Names(view.text, name) || !CanBeOpened(view.text, connection, link))
             continue;
         link.NoteSchemaChange();
         link.Run(link.Texts().changes.refreshView(view.name, view.text));

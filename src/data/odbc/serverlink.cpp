@@ -56,6 +56,20 @@ OdbcResult ServerLink::Run(const QString& sql, const QVariantList& values,
     }
 }
 
+int ServerLink::Write(const QString& sql, const QVariantList& values) {
+    if (m_texts.changedRows.isEmpty())
+        return Run(sql, values).changed;
+    return Run(sql + u"; "_s + m_texts.changedRows, values).FirstValue().toInt();
+}
+
+std::vector<ServerColumn> ServerLink::Describe(const QString& select) {
+    try {
+        return m_texts.readDescription(Session().Run(m_texts.describe(select)));
+    } catch (const OdbcFailure& failure) {
+        Fail(failure);
+    }
+}
+
 RowKeys ServerLink::ReadKeys(const QString& sql, int column) {
     try {
         return Session().ReadKeys(sql, column);
@@ -110,9 +124,19 @@ void ServerLink::RunForSavepoint(const QString& text, int depth) {
         Run(text.arg(u"level%1"_s.arg(depth)));
 }
 
+void ServerLink::BeginWithWriteLock() {
+    // The transaction is open on the server also when the lock was refused.
+    auto rollBack = qScopeGuard([this] { Restore(m_texts.rollback); });
+    if (Run(m_texts.begin).FirstValue().toInt() != 1) {
+        ++m_outages;
+        throw DbError::Locked({});
+    }
+    rollBack.dismiss();
+}
+
 void ServerLink::Begin() {
     if (m_depth == 0) {
-        Run(m_texts.begin);
+        BeginWithWriteLock();
         m_transactionChangedSchema = false;
     } else {
         RunForSavepoint(m_texts.savepoint, m_depth + 1);

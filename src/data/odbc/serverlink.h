@@ -20,12 +20,15 @@ public:
 
     OdbcResult Run(const QString& sql, const QVariantList& values = {},
                    const OdbcSession::RowSink& sink = {});
+    /// Runs an INSERT, UPDATE or DELETE and returns the number of its rows.
+    int Write(const QString& sql, const QVariantList& values = {});
     RowKeys ReadKeys(const QString& sql, int column);
+    std::vector<ServerColumn> Describe(const QString& select);
     /// Takes back a setting of the session, also in a lost transaction. When that fails, the
     /// session is ended.
     void Restore(const QString& sql) noexcept;
 
-    /// Transactions nest.
+    /// Transactions nest. The outermost waits until no other user has one.
     void Begin();
     void Commit();
     /// Never fails.
@@ -45,6 +48,7 @@ private:
     [[noreturn]] void Fail(const OdbcFailure& failure);
     bool IsTransactionAlive();
     void Disconnect();
+    void BeginWithWriteLock();
     void RunForSavepoint(const QString& text, int depth);
 
     ServerLogin m_login;

@@ -47,7 +47,7 @@ void ServerRowWriter::Update(const QString& table, const QString& keyField, qint
     m_connection.BeforeWrite(table, fields);
     const QString sql = u"UPDATE %1 SET %2 WHERE %3 = %4"_s.arg(
         StandardName(table), assignments.join(u", "), StandardName(keyField), QString::number(key));
-    if (m_backend.Link().Run(sql, bound).changed == 0)
+    if (m_backend.Link().Write(sql, bound) == 0)
         throw DbError::RowGone();
 }
 

@@ -47,12 +47,15 @@ struct ServerTexts {
     QString (*translate)(const QString& sql, const FieldTypes& typeOf);
     /// Returns whether a translated text is one SELECT and nothing else.
     bool (*isSingleSelect)(const QString& statement);
+    /// Returns whether a translated text is one INSERT, UPDATE or DELETE and nothing else.
+    bool (*isSingleWrite)(const QString& statement);
     /// Returns a view's SELECT or a default in a form that the Jet parser reads, with the same
     /// tables and fields in the same places. The result is for analysis and is never run.
     QString (*outline)(const QString& serverText);
 
     /// Returns the statement that describes a translated SELECT without running it.
     QString (*describe)(const QString& select);
+    /// Throws `OdbcFailure` when the answer holds an error in place of columns.
     std::vector<ServerColumn> (*readDescription)(const OdbcResult& answer);
     struct Type {
         QStringView word;
@@ -64,6 +67,9 @@ struct ServerTexts {
     /// Sent in one batch with an INSERT. Gives the new key, and behind it the number of new rows
     /// if the driver can't be trusted to tell that for a batch.
     QString identity;
+    /// Sent in one batch with any other write, and gives the number of its rows. Empty when the
+    /// driver tells that number also for a table with triggers.
+    QString changedRows;
     /// Sent before and after an INSERT that supplies the counter's value. %1 is the quoted table.
     QString allowOwnKeys;
     QString forbidOwnKeys;
@@ -84,6 +90,8 @@ struct ServerTexts {
 
     // Transactions. %1 is the savepoint's name. An empty text is not sent.
 
+    /// Also waits for the write lock, which the transaction keeps to its end. Gives 1 when it has
+    /// it.
     QString begin;
     QString commit;
     QString rollback;

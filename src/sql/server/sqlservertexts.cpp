@@ -99,18 +99,24 @@ QString Translate(const QString& sql, const ServerTexts::FieldTypes& typeOf) {
     return ToServerStatement(TranslateSqlToSqlServer(KeepMeaningOnServer(sql, typeOf), typeOf));
 }
 
+/// Unlike the procedure of the same name, this function returns the errors of a broken query as
+/// rows. Nothing is raised that could end an open transaction. The 1 asks for the base columns.
 QString Describe(const QString& select) {
-    return u"EXEC sys.sp_describe_first_result_set @tsql = %1, @params = NULL, "
-           u"@browse_information_mode = 1"_s.arg(UnicodeLiteral(select));
+    return u"SELECT is_hidden, name, system_type_name, max_length, source_table, source_column, "
+           u"error_number, error_message FROM sys.dm_exec_describe_first_result_set(%1, NULL, 1) "
+           u"ORDER BY column_ordinal"_s.arg(UnicodeLiteral(select));
 }
 
 std::vector<ServerColumn> ReadDescription(const OdbcResult& answer) {
     std::vector<ServerColumn> columns;
+    OdbcFailure failure;
     for (const OdbcRow& row : answer.rows) {
         const auto value = [&](QStringView name) {
             const auto found = std::ranges::find(answer.columns, name, &OdbcColumn::name);
             return found == answer.columns.end() ? QVariant() : row[found - answer.columns.begin()];
         };
+        if (const int number = value(u"error_number").toInt())
+            failure.records.push_back({u"42000"_s, number, value(u"error_message").toString()});
         // Browse mode adds the keys that the query does not show.
         if (value(u"is_hidden").toBool())
             continue;
@@ -123,6 +129,8 @@ std::vector<ServerColumn> ReadDescription(const OdbcResult& answer) {
                            .table = value(u"source_table").toString(),
                            .field = value(u"source_column").toString()});
     }
+    if (!failure.records.empty())
+        throw failure;
     return columns;
 }
 
@@ -168,11 +176,14 @@ const ServerTexts& SqlServerTexts() {
                     u"SET NOCOUNT OFF; SET XACT_ABORT OFF; SET IMPLICIT_TRANSACTIONS OFF"_s,
                     u"EXEC sys.sp_getapplock @Resource = N'Orlanda', @LockMode = 'Shared', "
                     u"@LockOwner = 'Session'"_s},
-        .provisions = {u"IF OBJECT_ID(N'dbo.Format') IS NULL EXEC sys.sp_executesql %1"_s.arg(
-            UnicodeLiteral(formatFunction.trimmed().toString()))},
+        // A restore signs in to "master", which is not ours to add to.
+        .provisions = {u"IF DB_NAME() <> N'master' AND OBJECT_ID(N'dbo.Format') IS NULL "
+                       u"EXEC sys.sp_executesql %1"_s.arg(
+                           UnicodeLiteral(formatFunction.trimmed().toString()))},
 
         .translate = Translate,
         .isSingleSelect = IsSingleSelect,
+        .isSingleWrite = IsSingleWrite,
         .outline = OutlineAsJet,
         .describe = Describe,
         .readDescription = ReadDescription,
@@ -202,6 +213,8 @@ const ServerTexts& SqlServerTexts() {
                   {u"timestamp", Ado::LongVarBinary},
                   {u"image", Ado::LongVarBinary}},
         .identity = u"SELECT CONVERT(BIGINT, SCOPE_IDENTITY()), @@ROWCOUNT"_s,
+        // The driver would tell the rows of a trigger's last statement.
+        .changedRows = u"SELECT @@ROWCOUNT"_s,
         .allowOwnKeys = u"SET IDENTITY_INSERT %1 ON"_s,
         .forbidOwnKeys = u"SET IDENTITY_INSERT %1 OFF"_s,
         .byteLength = u"DATALENGTH(%1)"_s,
@@ -211,7 +224,10 @@ const ServerTexts& SqlServerTexts() {
         .truncateTable = u"TRUNCATE TABLE %1"_s,
         .restartCounter = RestartCounter,
 
-        .begin = u"BEGIN TRANSACTION"_s,
+        .begin =
+            u"BEGIN TRANSACTION; DECLARE @answer INT; EXEC @answer = sys.sp_getapplock "
+            u"@Resource = N'Orlanda.Write', @LockMode = 'Exclusive', "
+            u"@LockOwner = 'Transaction'; SELECT CASE WHEN @answer >= 0 THEN 1 ELSE 0 END"_s,
         .commit = u"COMMIT TRANSACTION"_s,
         .rollback = u"IF @@TRANCOUNT > 0 ROLLBACK TRANSACTION"_s,
         .savepoint = u"SAVE TRANSACTION %1"_s,

@@ -204,6 +204,38 @@ TEST_F(OnServer, AnInnerRollbackOrAFailedStatementKeepsTheOuterWork) {
     EXPECT_EQ(other.QueryValue(u"SELECT Count(*) FROM tblDoctors"_s), 4);
 }
 
+TEST_F(OnServer, OnlyOneUserAtATimeHasATransaction) {
+    Connection other;
+    database.Open(other);
+    other.ExecuteAsWritten(u"SET lock_timeout = 50"_s);
+    {
+        const Transaction mine(connection);
+        Transaction(connection).Commit();
+        EXPECT_EQ(ErrorOf([&] { other.Begin(); }).kind(), Kind::Locked);
+        EXPECT_FALSE(other.InTransaction());
+        // What he does next must not stay in the transaction that was refused.
+        other.Execute(u"DELETE FROM tblVisits WHERE ID = 1"_s);
+        EXPECT_EQ(Value(u"SELECT Count(*) FROM tblVisits"_s), 2);
+    }
+    Transaction(other).Commit();
+    EXPECT_NO_THROW(Transaction(connection).Commit());
+}
+
+TEST_F(OnServer, TheServersOwnAnswersGoBeforeTheDrivers) {
+    ServerTexts texts = PostgresTexts();
+    texts.changedRows = u"SELECT 7"_s;
+    texts.begin = u"BEGIN; SELECT 0"_s;
+    texts.isSingleWrite = [](const QString& sql) { return !sql.contains(u"13"); };
+    Connection other;
+    other.OpenServer(database.ConnectionString(), PostgresDatabase::Password(), texts);
+    EXPECT_EQ(ErrorOf([&] { other.Begin(); }).kind(), Kind::Locked);
+    EXPECT_EQ(other.Execute(u"DELETE FROM tblVisits WHERE ID = 1"_s), 7);
+    for (const QString& sql :
+         {u"UPDATE tblVisits SET Price = 13"_s, u"INSERT INTO tblVisits (Price) VALUES (13)"_s})
+        EXPECT_EQ(ErrorOf([&] { other.Execute(sql); }).kind(), Kind::Syntax);
+    EXPECT_EQ(Value(u"SELECT Sum(Price) FROM tblVisits"_s), 30);
+}
+
 TEST_F(OnServer, ACutConnectionSavesNothingAndKeepsTheTypedRow) {
     {
         Transaction transaction(connection);

@@ -2,6 +2,7 @@
 
 #include "data/connection.h"
 #include "data/jet/parser.h"
+#include "data/odbc/servererrors.h"
 #include "util/values/value.h"
 #include "util/values_print.h"
 
@@ -60,6 +61,20 @@ TEST(SqlServerTexts, ADescriptionDropsHiddenColumnsAndCountsCharacters) {
         told << column.name << column.type << QString::number(column.length) << column.field;
     EXPECT_EQ(told.join(u'|'), u"Doctor|nvarchar|50|Name||nvarchar|-1|"_s);
     EXPECT_TRUE(SqlServerTexts().describe(u"SELECT 'a'"_s).contains(u"N'SELECT ''a'''"));
+}
+
+TEST(SqlServerTexts, ADescriptionOfABrokenQueryIsAFailure) {
+    const OdbcResult answer{.columns = {{u"error_number"_s}, {u"error_message"_s}},
+                            .rows = {{207, u"Invalid column name 'Gone'."_s},
+                                     {11501, u"The batch could not be analyzed."_s}}};
+    try {
+        SqlServerTexts().readDescription(answer);
+        ADD_FAILURE();
+    } catch (const OdbcFailure& failure) {
+        const DbError error = StatementError(failure, SqlServerTexts());
+        EXPECT_EQ(error.kind(), DbError::Kind::NoField);
+        EXPECT_TRUE(error.Text().contains(u"'Gone'"));
+    }
 }
 
 TEST(SqlServerTexts, ABackslashAtTheEndOfALineIsNoContinuation) {
