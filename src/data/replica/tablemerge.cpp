@@ -47,17 +47,17 @@ TableMerge::Action TableMerge::Decide(const RowEntry& own, const RowEntry& given
         (given.IsHere() && std::ranges::binary_search(m_unsealedKeys, given.key)))
         return Action::None;
 
-    const auto order = given.stamps.Greatest() <=> own.stamps.Greatest();
     const bool isUnwanted = m_terms.wantedKeys && given.IsHere() &&
                             !std::ranges::binary_search(*m_terms.wantedKeys, given.key);
-    if (isUnwanted && order >= 0) {
+    if (isUnwanted) {
         if (own.state == RowState::Away)
             return m_keyTravels && own.key != given.key ? Action::LetGo : Action::None;
-        // Until then the replica keeps its own version, and the conflict is found when it gives.
+        // Until then the replica keeps its own version. A conflict is found only when it gives, or
+        // the values from outside its filters would come to stand among its conflicts.
         const bool isSafe = m_terms.giverIsFull && given.stamps.Includes(own.stamps);
         return isSafe ? Action::LetGo : Action::None;
     }
-    if (order > 0)
+    if (given.stamps.Greatest() > own.stamps.Greatest())
         return Action::TakeGiven;
     return own.stamps.Includes(given.stamps) ? Action::None : Action::KeepOwn;
 }
