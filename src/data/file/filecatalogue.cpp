@@ -125,13 +125,15 @@ void FileCatalogue::EnsureIndexed(const QString& table, const QString& column) {
     };
     if (isIndexed())
         return;
-    Replica::RecordedChange change(m_connection, Replica::RecordedChange::Purpose::Speed);
+    // This is no recorded change. The program makes such indexes unasked, and one of them would
+    // part a restored master from its replicas for good.
+    Transaction transaction(m_connection);
     // Another user may have made it while this one waited for the lock.
     if (!isIndexed())
         Run(Jet::CreateIndex{.name = automaticPrefix.toString() + column,
                              .table = table,
                              .columns = {{column, false}}});
-    change.Commit();
+    transaction.Commit();
 }
 
 void FileCatalogue::DeleteIndex(const QString& table, const QString& index) {

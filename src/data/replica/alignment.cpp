@@ -144,6 +144,11 @@ void Alignment::Finish() {
         Run(sql);
 }
 
+void Alignment::AddMissingIndexes() {
+    for (const MemberTable& table : m_wanted)
+        CreateIndexes(table);
+}
+
 void Alignment::Declare(const MemberTable& wanted) {
     TableDeclaration before = TableDeclaration::Read(wanted.name, m_file);
     const TableDeclaration after = wanted.Declaration();

@@ -19,6 +19,8 @@ public:
     /// Sets defaults, NOT NULL, positions, indexes and views. Rows that it has to change for that
     /// are marked.
     void Finish();
+    /// For files of the same structure, which may still differ in the indexes of link fields.
+    void AddMissingIndexes();
 
     /// Returns the filter with the new names of its fields.
     Filter WithNewNames(Filter filter) const;

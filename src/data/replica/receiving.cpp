@@ -97,12 +97,12 @@ int Receive(Database& receiver, Connection& giver, const Progress& progress) {
     const Layout before = ReadLayout(receiver);
     const Layout layout = ReadLayout(giver.File());
     ConflictLog conflicts(receiver, layout);
-    std::optional<Alignment> alignment;
-    if (own.history != given.history) {
-        alignment.emplace(receiver, before, giver.File(), layout);
-        alignment->Begin(conflicts);
+    Alignment alignment(receiver, before, giver.File(), layout);
+    const bool isStructureNew = own.history != given.history;
+    if (isStructureNew) {
+        alignment.Begin(conflicts);
         for (Filter& filter : own.filters)
-            filter = alignment->WithNewNames(filter);
+            filter = alignment.WithNewNames(filter);
         own.history = given.history;
         own.Write(receiver);
     }
@@ -116,8 +116,10 @@ int Receive(Database& receiver, Connection& giver, const Progress& progress) {
         TableMerge(receiver, giver.File(), table, std::move(terms)).Run(conflicts, meter);
     }
 
-    if (alignment)
-        alignment->Finish();
+    if (isStructureNew)
+        alignment.Finish();
+    else
+        alignment.AddMissingIndexes();
     return conflicts.Count();
 }
 

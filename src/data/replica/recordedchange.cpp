@@ -11,18 +11,18 @@ namespace Replica {
 
 namespace {
 
-bool IsMasterOrRefuse(Connection& connection, RecordedChange::Purpose purpose) {
+bool IsMasterOrRefuse(Connection& connection) {
     const ReplicaType type = StateOf(connection).type;
-    if (type > ReplicaType::Master && purpose == RecordedChange::Purpose::Structure)
+    if (type > ReplicaType::Master)
         throw DbError(DbError::Kind::Other, fixedStructureRefusal.toString());
     return type == ReplicaType::Master;
 }
 
 }  // namespace
 
-RecordedChange::RecordedChange(Connection& connection, Purpose purpose)
+RecordedChange::RecordedChange(Connection& connection)
     : m_connection(connection),
-      m_isMaster(IsMasterOrRefuse(connection, purpose)),
+      m_isMaster(IsMasterOrRefuse(connection)),
       m_transaction(connection) {
     if (!m_isMaster)
         return;

@@ -13,9 +13,7 @@ namespace Replica {
 /// transaction.
 class RecordedChange {
 public:
-    /// A replica allows what serves its speed alone.
-    enum class Purpose { Structure, Speed };
-    explicit RecordedChange(Connection& connection, Purpose purpose = Purpose::Structure);
+    explicit RecordedChange(Connection& connection);
 
     // These take the names as the file spelt them before the change.
 

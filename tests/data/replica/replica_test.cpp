@@ -257,6 +257,20 @@ TEST_F(ReplicaSet, ARecordEditedOutOfTheFilterReachesTheMasterAndThenLeaves) {
     EXPECT_EQ(master.Select(patients), "Аня 1; Борис 2");
 }
 
+TEST_F(ReplicaSet, APartialReplicaLearnsNoLosingValuesFromOutsideItsFilter) {
+    Member laptop;
+    laptop.CreateFrom(master, PathOf(u"Ноутбук"_s),
+                      {.partial = true, .filters = {{u"tblMain"_s, u"Zone = 1"_s}}});
+    master.Execute(u"UPDATE tblMain SET Zone = 2, Card = 'тайна' WHERE ID = 1"_s);
+    master.File().Run("UPDATE MSysChanged SET Time = 0");
+    Rename(laptop, 1, u"Аня"_s);
+    laptop.Exchange(master, Direction::Receive);
+    EXPECT_EQ(laptop.Select(conflicts), "");
+    EXPECT_EQ(laptop.Exchange(master), 3);
+    EXPECT_EQ(laptop.Select(conflicts), "");
+    EXPECT_EQ(master.Select(patients), "Аня 1; Борис 2");
+}
+
 TEST_F(ReplicaSet, AReadOnlyReplicaRefusesEditsAndReceives) {
     Member viewer;
     viewer.CreateFrom(master, PathOf(u"Просмотр"_s), {.readOnly = true});
@@ -339,9 +353,14 @@ TEST_F(ReplicaSet, ARestoredMasterCatchesUpUnlessItWasChangedMeanwhile) {
     master.Execute(u"ALTER TABLE tblMain ADD COLUMN X INTEGER"_s);
     forked.Execute(u"ALTER TABLE tblMain ADD COLUMN Y INTEGER"_s);
     master.Exchange(branch);
+    Catalogue(restored).EnsureIndexed(u"tblMain"_s, u"Zone"_s);
     restored.Exchange(branch);
     EXPECT_EQ(restored.Structure(), master.Structure());
     EXPECT_TRUE(Refusal([&] { forked.Exchange(branch); }).contains(u"независимо"));
+
+    Catalogue(master).EnsureIndexed(u"tblMain"_s, u"X"_s);
+    branch.Exchange(master);
+    EXPECT_EQ(branch.Structure(), master.Structure());
 }
 
 }  // namespace
