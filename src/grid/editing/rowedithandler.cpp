@@ -242,6 +242,10 @@ void RowEditHandler::KeyDown(GridControl& grid, QKeyEvent& event) {
             OpenLink(*link);
         return;
     }
+    // Such a grid opens no cell, and so never asks `MayEdit`.
+    if (!grid.AllowUpdate() && !event.text().isEmpty() && event.text().front().isLetterOrNumber() &&
+        !MayChange(grid.Table().name))
+        return Messages::Installed().ShowNotice(ChangeRefusal().Text(), 2);
     // A joined column shows another table's field, so Delete clears the foreign key.
     if (event.key() != Qt::Key_Delete || event.modifiers() || grid.EditActive() ||
         !grid.SelBookmarks().isEmpty() || grid.Col() < 0 || !grid.AllowUpdate())
