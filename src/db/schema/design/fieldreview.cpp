@@ -1,3 +1,4 @@
+#include "db/cdb.h"
 #include "db/schema/columns.h"
 #include "db/schema/design/fielddesign.h"
 #include "db/schema/views.h"
@@ -248,6 +249,11 @@ private:
 
     void Confirm() {
         const QString backUp = u" Рекомендуется сделать резервную копию БД перед продолжением. "_s;
+        const QString exchangeFirst =
+            CDb::Instance().IsReplicated()
+                ? u" Сначала синхронизируйте все реплики, иначе их непереданные изменения в этой "
+                  u"таблице попадут в конфликты."_s
+                : QString();
         if (m_field.IsRenamed())
             Ask(Input::Name,
                 u"Подтвердите изменение внутреннего имени поля с %1 на %2. Имя поля также будет "
@@ -259,7 +265,7 @@ private:
             Ask(Input::Type,
                 u"Подтвердите изменение типа поля с '%1' на '%2'. Значения поля во всех записях "
                 u"будут преобразованы."_s.arg(m_before.type, m_field.type) +
-                    LossOf(m_before.type, m_field.type) + backUp +
+                    LossOf(m_before.type, m_field.type) + exchangeFirst + backUp +
                     u"Продолжить изменение типа поля?"_s,
                 u"Подтверждение"_s);
     }
