@@ -10,6 +10,8 @@
 #include <QFileInfo>
 #include <QScopeGuard>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace Replica {
@@ -152,6 +154,36 @@ int Synchronize(Connection& connection, const QString& otherPath, Direction dire
         return Transfer(other, connection, progress);
     return GivesFirst(own, others) ? TransferBothWays(connection, other, progress)
                                    : TransferBothWays(other, connection, progress);
+}
+
+std::vector<qint64> RowsNamingDeleted(Connection& connection, const Reference& reference) {
+    const ReadLock lock(connection);
+    if (StateOf(connection).type == ReplicaType::None)
+        return {};
+    const Layout layout = ReadLayout(connection.File());
+    const auto table = std::ranges::find(layout, reference.table, &MemberTable::name);
+    const auto target = std::ranges::find(layout, reference.target, &MemberTable::name);
+    const auto isField = [&](const MemberField& each) {
+        return each.column.name == reference.field;
+    };
+    if (table == layout.end() || target == layout.end() ||
+        std::ranges::none_of(table->fields, isField))
+        return {};
+    // A deletion that is not sealed yet is a mark without a row.
+    Statement rows(connection.File(),
+                   u"SELECT _rowid_ FROM %1 AS r WHERE %2 IN ("
+                   u"SELECT RowKey FROM MSysRows WHERE TableId = ?1 AND State = ?2 UNION ALL "
+                   u"SELECT RowKey FROM MSysChanged WHERE TableId = ?1) "
+                   u"AND NOT EXISTS (SELECT 1 FROM %3 AS t WHERE t._rowid_ = r.%2)"_s
+                       .arg(Bracketed(table->name), Bracketed(reference.field),
+                            Bracketed(target->name))
+                       .toUtf8());
+    rows.Bind(1, target->id);
+    rows.Bind(2, qint64(RowState::Deleted));
+    std::vector<qint64> keys;
+    while (rows.Step())
+        keys.push_back(rows.Int64(0));
+    return keys;
 }
 
 void LeaveSet(Connection& copy) {

@@ -64,6 +64,16 @@ enum class Direction { Send = 1, Receive = 2, Both = 3 };
 int Synchronize(Connection& connection, const QString& otherPath, Direction direction,
                 const Progress& progress = {});
 
+/// A field whose values are keys of the table `target`.
+struct Reference {
+    QString table;
+    QString field;
+    QString target;
+};
+/// Returns the keys of the rows that name a deleted row. A row that a partial replica merely lacks
+/// is not deleted. A plain database, or one without the field, has none.
+std::vector<qint64> RowsNamingDeleted(Connection& connection, const Reference& reference);
+
 /// Makes a copy of a member a plain, writable database again. Does nothing to one that is plain.
 /// Call it outside any transaction.
 void LeaveSet(Connection& copy);

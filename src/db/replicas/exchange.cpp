@@ -3,6 +3,7 @@
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/host.h"
+#include "db/replicas/orphans.h"
 #include "db/replicas/replicas.h"
 #include "util/messages.h"
 
@@ -68,6 +69,7 @@ bool ExchangeChanges(const QString& path, Replica::Direction direction) {
     const Replica::Progress progress = ShowProgress(u"Идет синхронизация баз данных"_s);
     host.CloseCurrentGrid();
     const int structureBefore = StructureVersion();
+    const std::optional<Orphans> orphansBefore = FindOrphans(path);
     int conflicts = 0;
     std::optional<DbError> failure;
     try {
@@ -77,6 +79,7 @@ bool ExchangeChanges(const QString& path, Replica::Direction direction) {
     }
 
     db.ForgetCachedValues();
+    const QString orphansText = orphansBefore ? NewOrphansText(*orphansBefore, path) : QString();
     // Other windows may show tables and fields that are gone.
     if (StructureVersion() != structureBefore)
         db.ConnectToDb({.path = db.DbName(), .user = db.SignedIn()});
@@ -87,5 +90,7 @@ bool ExchangeChanges(const QString& path, Replica::Direction direction) {
         messages.ShowErrorMessage(u"frmSynchronize.cmdOK_Click"_s, *failure);
     else
         messages.ShowMessage(SuccessText(conflicts), Messages::Icon::Information, replicationTitle);
+    if (!orphansText.isEmpty())
+        messages.ShowMessage(orphansText, Messages::Icon::Warning, replicationTitle);
     return !failure;
 }
