@@ -7,8 +7,10 @@
 #include "db/host.h"
 #include "db/replicas/keywidths.h"
 #include "db/replicas/replicas.h"
+#include "db/schema/linkfields.h"
 #include "db/tables/tables.h"
 #include "db/upkeep/backup.h"
+#include "db/upkeep/folders.h"
 #include "db/upkeep/newdatabase.h"
 #include "util/files/paths.h"
 #include "util/messages.h"
@@ -87,6 +89,18 @@ void DescribeConflictsTable(CDb& db) {
                                u"LostValue=3600"_s));
 }
 
+/// The conversion can't be undone, so the copy made before it has a name of its own. Under the
+/// usual one the next backup of that day would replace it.
+QString LastPlainBackupPath() {
+    const QString usual = GetBackupFileName();
+    if (usual.isEmpty())
+        return {};
+    const QFileInfo file(usual);
+    return CombinePath(file.path(), u"%1 %2 до репликации.mdb"_s.arg(
+                                        file.completeBaseName(),
+                                        QFileInfo(CDb::Instance().DbName()).completeBaseName()));
+}
+
 void MakeMaster(CDb& db) {
     Messages::Installed().ShowStatus(u"Делаем БД реплицируемой..."_s, 1);
     Replica::MakeReplicable(db.Con());
@@ -94,6 +108,11 @@ void MakeMaster(CDb& db) {
     Transaction transaction(db.Con());
     DescribeConflictsTable(db);
     WidenKeyColumns();
+    const SettingsList settings = db.Settings();
+    for (const auto& [name, definitions] : settings) {
+        if (name.endsWith(u".SubTables"))
+            CreateMiddleTablesInMaster(name.section(u'.', -2, -2), definitions);
+    }
     transaction.Commit();
 }
 
@@ -138,10 +157,10 @@ bool MakeReplica(const NewReplica& replica) {
     Messages& messages = Messages::Installed();
     if (!CanMake(replica) || !host.CommitAllGrids())
         return false;
-    if (replica.backup)
-        DoBackup();
-    const Replica::Options options = OptionsOf(replica);
     const bool isPlain = GetRelicaType() == ReplicaType::None;
+    if (replica.backup)
+        DoBackup({.target = isPlain ? LastPlainBackupPath() : QString()});
+    const Replica::Options options = OptionsOf(replica);
 
     messages.ShowStatus(u"Закрываем текущую базу данных..."_s, 1);
     host.CloseCurrentGrid();

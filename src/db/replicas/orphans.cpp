@@ -63,8 +63,8 @@ QString NewOrphansText(const Orphans& before, const QString& otherPath) {
                 added += QString::number(key);
         }
         if (!added.isEmpty())
-            lines += u"%1, ID: %2"_s.arg(CDb::Instance().GetTableCaption(table, true),
-                                         KeyList(added));
+            lines +=
+                u"%1, ID: %2"_s.arg(CDb::Instance().GetTableCaption(table, true), KeyList(added));
     }
     if (lines.isEmpty())
         return {};

@@ -4,6 +4,7 @@
 #include "db/currenterror.h"
 #include "db/formulas/fieldreferences.h"
 #include "db/settings/linkindexes.h"
+#include "db/settings/subtabledefinition.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
@@ -79,6 +80,17 @@ void CreateMiddleTable(const QString& mainTable, const QString& subTable) {
         u"CREATE TABLE %1 (MainTableID INTEGER, BoundID INTEGER)"_s.arg(QuoteName(table)));
     IndexLinkTable(db, table);
     transaction.Commit();
+}
+
+void CreateMiddleTablesInMaster(const QString& mainTable, const QString& definitions) {
+    CDb& db = CDb::Instance();
+    if (!db.IsReplicated() || db.HasFixedStructure() || GetBaseTable(mainTable).isEmpty())
+        return;
+    for (const SubTableDefinition& tab : SubTableDefinition::FromText(definitions)) {
+        const QString table = db.GetTableByCaption(tab.table);
+        if (tab.isManyToMany && !GetBaseTable(table).isEmpty() && !IsMiddleTable(table))
+            CreateMiddleTable(mainTable, table);
+    }
 }
 
 QString GetSqlLinkField(const QString& sql, const RecordView& view) {

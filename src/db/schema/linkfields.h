@@ -23,6 +23,9 @@ struct MiddleTable {
 MiddleTable GetMiddleTableName(const QString& mainTable, const QString& subTable);
 /// Makes it unless it is there. Raises.
 void CreateMiddleTable(const QString& mainTable, const QString& subTable);
+/// Makes those of a table's sub-tables, given in their stored form, when the database is the master
+/// of replicas. Elsewhere the first link makes its table, but a replica can't. Raises.
+void CreateMiddleTablesInMaster(const QString& mainTable, const QString& definitions);
 
 /// The query of a drop-down with the current record's value where it names the grid's table:
 /// "select * from tblContacts where MainID = tblMain.ID".

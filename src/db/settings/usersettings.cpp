@@ -1,5 +1,6 @@
 #include "db/cdb.h"
 #include "db/currenterror.h"
+#include "db/schema/linkfields.h"
 #include "db/settings/linkindexes.h"
 
 using namespace Qt::StringLiterals;
@@ -52,6 +53,7 @@ bool CDb::UpdateSubTables(int userId, const QString& table, const QString& value
         return false;
     // The sub-tables work without their indexes too, and the structure check tries again.
     Step([&] { IndexBoundFields(*this, value); });
+    Step([&] { CreateMiddleTablesInMaster(table, value); });
     // Also a "no" is written down: without it the lists that users have from before would count.
     return !personate ||
            UpdateDbSetting(table + u".PersonateSubtables"_s, *personate ? u"1"_s : u"0"_s);

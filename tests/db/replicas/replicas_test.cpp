@@ -12,12 +12,16 @@
 #include "db/schema/design/fielddeletion.h"
 #include "db/schema/design/fieldsaving.h"
 #include "db/schema/design/finding.h"
+#include "db/settings/subtabledefinition.h"
+#include "db/upkeep/backup.h"
+#include "db/upkeep/folders.h"
 #include "db/upkeep/newdatabase.h"
 #include "db/upkeep/sequentialkeys.h"
 #include "db/users/rights.h"
 #include "db/users/signin.h"
 #include "util/files/paths.h"
 
+#include <QDir>
 #include <QFileInfo>
 
 using namespace Qt::StringLiterals;
@@ -108,6 +112,47 @@ TEST_F(Replicas, AnExchangeTellsOfConflictsAndOnlyAdministratorsReadThem) {
     EXPECT_EQ(shown(), 0);
     EXPECT_FALSE(MayDelete(table));
     EXPECT_THROW(TypedQuery::For(u"tblMain"_s, u"SELECT LostValue FROM "_s + table), DbError);
+}
+
+TEST_F(Replicas, AVisitAddedToAPatientDeletedElsewhereIsToldOnce) {
+    db.Con().Execute(u"INSERT INTO tblVisits (ID, MainID) VALUES (70, 1)"_s);
+    MakeBranch();
+    InBranch(u"INSERT INTO tblVisits (ID, MainID) VALUES (71, 1)"_s);
+    InBranch(u"INSERT INTO tblVisits (ID, MainID) VALUES (72, 2)"_s);
+    db.Con().Execute(u"DELETE FROM tblMain WHERE ID = 1"_s);
+    ASSERT_TRUE(ExchangeChanges(branch, Direction::Both));
+    EXPECT_TRUE(messages.boxes.value(1).endsWith(u"ID: 71"))
+        << messages.boxes.join(u'\n').toStdString();
+    messages.boxes.clear();
+    ASSERT_TRUE(ExchangeChanges(branch, Direction::Both));
+    EXPECT_EQ(messages.boxes.size(), 1);
+}
+
+TEST_F(Replicas, TheFirstLinkCanBeMadeInABranch) {
+    const auto linkTo = [](const QString& table) {
+        return SubTableDefinition::ToText({{.table = table,
+                                            .isManyToMany = true,
+                                            .boundField = u"ID"_s,
+                                            .mainTableField = u"ID"_s}});
+    };
+    ASSERT_TRUE(db.UpdateSubTables(0, u"qdfMain"_s, linkTo(u"tblVisits"_s)));
+    MakeBranch();
+    ASSERT_TRUE(db.UpdateSubTables(0, u"tblVisits"_s, linkTo(u"tblUsers"_s)));
+    ASSERT_TRUE(ExchangeChanges(branch, Direction::Both));
+    for (const QString& links : {u"tblMain_tblVisits"_s, u"tblVisits_tblUsers"_s})
+        EXPECT_EQ(InBranch(u"INSERT INTO %1 VALUES (1, 1)"_s.arg(links)), 1);
+}
+
+TEST_F(Replicas, TheBackupMadeBeforeTheConversionOutlivesTheNextOne) {
+    ASSERT_TRUE(MakeReplica({.path = branch}));
+    ASSERT_TRUE(DoBackup());
+    QList<ReplicaType> types;
+    for (const QFileInfo& file : QDir(GetBackupFolder()).entryInfoList({u"*.mdb"_s})) {
+        Connection backup;
+        backup.Open(file.filePath());
+        types += Replica::StateOf(backup).type;
+    }
+    EXPECT_EQ(types.count(ReplicaType::None), 1);
 }
 
 TEST_F(Replicas, AReceivedRoleHoldsAtOnce) {
