@@ -9,6 +9,7 @@
 #include <QTemporaryDir>
 #include <QThread>
 
+#include <csignal>
 #include <fcntl.h>
 #include <grp.h>
 #include <pwd.h>
@@ -60,6 +61,8 @@ public:
     }
 
     QString Folder() const { return m_folder.path(); }
+
+    qsizetype Starts() const { return Read(u"log"_s).count("ready to accept connections"); }
 
     void Run(const QString& sql) const {
         Connection connection;
@@ -147,6 +150,19 @@ QString PostgresDatabase::ConnectionString() const {
 
 void PostgresDatabase::Open(Connection& connection) const {
     connection.OpenServer(ConnectionString(), Password(), PostgresTexts());
+}
+
+void PostgresDatabase::CrashServer() {
+    const Cluster& cluster = Cluster::Instance();
+    // When one of its processes is killed, the server ends all the others and starts over.
+    const qsizetype starts = cluster.Starts();
+    Connection victim;
+    victim.OpenServer(ConnectionStringOf(Server(), u"postgres"_s), Password(), PostgresTexts());
+    const pid_t process = victim.QueryValue(u"SELECT pg_backend_pid()"_s).toInt();
+    if (process <= 0 || kill(process, SIGKILL) != 0)
+        throw std::runtime_error("PostgreSQL can't be crashed");
+    for (int tries = 0; tries < 12000 && cluster.Starts() == starts; ++tries)
+        QThread::msleep(10);
 }
 
 void PostgresDatabase::CutConnections() const {

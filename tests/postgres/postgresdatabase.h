@@ -25,6 +25,8 @@ public:
     void Open(Connection& connection) const;
     /// Ends all connections to this database from the server's side, as a broken network would.
     void CutConnections() const;
+    /// Makes the server drop all connections without taking leave, and waits until it is back.
+    static void CrashServer();
 
 private:
     QString m_name;

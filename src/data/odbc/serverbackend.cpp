@@ -179,6 +179,11 @@ int ServerBackend::Insert(const QString& statement, const QVariantList& values,
     return run();
 }
 
+void ServerBackend::BeginReading() {
+    m_link.RequireServer();
+    m_catalogue.Hold();
+}
+
 QVariant ServerBackend::QueryValue(const QString& sql) {
     QVariant value;
     m_link.Run(TranslateSelect(sql), {}, [&](OdbcRow& row) {

@@ -26,7 +26,8 @@ public:
     QString LossReason() const override { return m_link.LossReason(); }
 
     /// Takes no lock on the server; it only keeps what the catalogue hands out.
-    void BeginReading() override { m_catalogue.Hold(); }
+    /// Throws while the server is away, as a locked file does.
+    void BeginReading() override;
     void EndReading() noexcept override { m_catalogue.Release(); }
 
     quint64 Outages() const override { return m_link.Outages(); }

@@ -8,8 +8,8 @@
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
-ServerLink::ServerLink(ServerLogin login, const ServerTexts& texts)
-    : m_login(std::move(login)), m_texts(texts) {
+ServerLink::ServerLink(ServerLogin login, const ServerTexts& texts, std::chrono::milliseconds rest)
+    : m_login(std::move(login)), m_texts(texts), m_rest(rest), m_trustedUntil(rest) {
     SignIn();
     for (const QString& provision : texts.provisions) {
         try {
@@ -38,13 +38,21 @@ OdbcSession& ServerLink::Session() {
     if (m_lostTransaction)
         throw DbError(DbError::Kind::Other,
                       u"Из-за сбоя при записи все изменения этой операции отменены."_s);
+    if (m_session && m_depth == 0 && m_trustedUntil.hasExpired())
+        IsTransactionAlive();
     if (!m_session) {
         if (!m_nextLogin.hasExpired())
             throw *m_loginError;
         SignIn();
     }
     countOutage.dismiss();
+    m_trustedUntil.setRemainingTime(m_rest);
     return *m_session;
+}
+
+void ServerLink::RequireServer() {
+    if (m_depth == 0 && (!m_session || m_trustedUntil.hasExpired()))
+        Session();
 }
 
 OdbcResult ServerLink::Run(const QString& sql, const QVariantList& values,
@@ -87,12 +95,14 @@ void ServerLink::Restore(const QString& sql) noexcept {
     }
 }
 
-void ServerLink::Fail(const OdbcFailure& failure) {
-    // After a deadlock or a failed conversion the server rolls back by itself.
+void ServerLink::Fail(OdbcFailure failure) {
+    // After a deadlock or a failed conversion the server rolls back by itself. The question also
+    // finds a broken line that the driver has reported as an ordinary error.
     if (failure.isConnectionLost)
         Disconnect();
-    else if (m_depth > 0)
-        m_lostTransaction = !IsTransactionAlive();
+    else if (!IsTransactionAlive())
+        m_lostTransaction = m_depth > 0;
+    failure.isConnectionLost = !m_session;
 
     const DbError error = StatementError(failure, m_texts);
     if (error.kind() == DbError::Kind::NoTable || error.kind() == DbError::Kind::NoField)

@@ -4,6 +4,7 @@
 
 #include <QDeadlineTimer>
 
+#include <chrono>
 #include <memory>
 #include <optional>
 
@@ -11,10 +12,13 @@
 /// the transaction and throws every failure as a `DbError`.
 ///
 /// When the line breaks, nothing is sent again. An open transaction fails until it is rolled back;
-/// the first call after that signs in anew.
+/// the first call after that signs in anew. A line that has rested is tried before it is used, so
+/// that a server which was restarted over lunch fails nobody's next step.
 class ServerLink {
 public:
-    ServerLink(ServerLogin login, const ServerTexts& texts);
+    /// The line is tried when it has not been used for the time of `rest`.
+    ServerLink(ServerLogin login, const ServerTexts& texts,
+               std::chrono::milliseconds rest = std::chrono::seconds(5));
 
     const ServerTexts& Texts() const { return m_texts; }
 
@@ -27,6 +31,8 @@ public:
     /// Takes back a setting of the session, also in a lost transaction. When that fails, the
     /// session is ended.
     void Restore(const QString& sql) noexcept;
+    /// Throws when the server can't be reached. It sends nothing on a line that was just used.
+    void RequireServer();
 
     /// Transactions nest. The outermost waits until no other user has one.
     void Begin();
@@ -45,7 +51,8 @@ public:
 private:
     void SignIn();
     OdbcSession& Session();
-    [[noreturn]] void Fail(const OdbcFailure& failure);
+    [[noreturn]] void Fail(OdbcFailure failure);
+    /// Disconnects when the server does not answer.
     bool IsTransactionAlive();
     void Disconnect();
     void BeginWithWriteLock();
@@ -56,6 +63,8 @@ private:
     std::unique_ptr<OdbcSession> m_session;  ///< Null while the line is broken.
     std::optional<DbError> m_loginError;
     QDeadlineTimer m_nextLogin;
+    std::chrono::milliseconds m_rest;
+    QDeadlineTimer m_trustedUntil;
     int m_depth = 0;
     bool m_lostTransaction = false;
     QString m_lossReason;

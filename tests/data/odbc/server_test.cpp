@@ -1,5 +1,6 @@
 #include "data/catalogue.h"
 #include "data/connection.h"
+#include "data/odbc/serverlink.h"
 #include "data/recordset.h"
 #include "postgres/postgresdatabase.h"
 #include "postgres/postgrestexts.h"
@@ -255,6 +256,24 @@ TEST_F(OnServer, ACutConnectionSavesNothingAndKeepsTheTypedRow) {
     EXPECT_EQ(Value(u"SELECT Count(Notes) FROM tblVisits"_s), 0);
     rows.Update();
     EXPECT_EQ(Value(u"SELECT Notes FROM tblVisits WHERE ID = 1"_s), u"Набрано"_s);
+}
+
+TEST_F(OnServer, ALineThatBrokeAtRestFailsNobody) {
+    ServerLink link({database.Server(), database.Name(), database.User(), database.Password()},
+                    PostgresTexts(), std::chrono::milliseconds(0));
+    database.CutConnections();
+    EXPECT_EQ(link.Run(u"SELECT 1"_s).FirstValue(), 1);
+    EXPECT_EQ(link.Outages(), 0);
+
+    link.Begin();
+    database.CutConnections();
+    EXPECT_THROW(link.Run(u"SELECT 1"_s), DbError) << "a transaction can't move to a new line";
+}
+
+TEST_F(OnServer, ACrashedServerIsToldAndFoundAgain) {
+    database.CrashServer();
+    EXPECT_TRUE(ErrorOf([&] { Value(u"SELECT 1"_s); }).Text().startsWith(u"Связь с сервером потеряна."));
+    EXPECT_EQ(Value(u"SELECT 1"_s), 1);
 }
 
 TEST_F(OnServer, ATransactionThatTheServerEndedCannotGoOn) {
