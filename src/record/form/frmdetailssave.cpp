@@ -1,3 +1,4 @@
+#include "db/cdb.h"
 #include "db/records/duplicatevalue.h"
 #include "db/rows/navigation.h"
 #include "db/users/rights.h"
@@ -22,13 +23,14 @@ void ReportFailedSave(const DbError& error) {
     using enum DbError::Kind;
     Messages& messages = Messages::Installed();
     const QString hint = u"На файл БД должны быть разрешения на запись на уровне ОС!"_s;
+    const bool isFile = !CDb::Instance().Con().IsOnServer();
     if (error.kind() == Denied || error.kind() == RowGone || error.kind() == Locked)
         messages.ShowMessage(error.Text(), Messages::Icon::Warning);
     else if (error.kind() == ReadOnly)
-        messages.ShowMessage(error.Text() + u"\n\n"_s + hint, Messages::Icon::Warning);
+        messages.ShowMessage(error.Text() + (isFile ? u"\n\n"_s + hint : QString()), Messages::Icon::Warning);
     else
         messages.ShowErrorMessage(u"frmDetails.Save"_s, error,
-                                  {.suffix = error.kind() == Other ? hint : QString()});
+                                  {.suffix = error.kind() == Other && isFile ? hint : QString()});
 }
 
 }  // namespace
