@@ -27,7 +27,8 @@ void ReportFailedSave(const DbError& error) {
     if (error.kind() == Denied || error.kind() == RowGone || error.kind() == Locked)
         messages.ShowMessage(error.Text(), Messages::Icon::Warning);
     else if (error.kind() == ReadOnly)
-        messages.ShowMessage(error.Text() + (isFile ? u"\n\n"_s + hint : QString()), Messages::Icon::Warning);
+        messages.ShowMessage(error.Text() + (isFile ? u"\n\n"_s + hint : QString()),
+                             Messages::Icon::Warning);
     else
         messages.ShowErrorMessage(u"frmDetails.Save"_s, error,
                                   {.suffix = error.kind() == Other && isFile ? hint : QString()});

@@ -61,6 +61,9 @@ frmConn::frmConn(QWidget* owner, const ServerConnection& stored)
     rows->addWidget(buttons.box);
     SetFormMinSize(7400, 3700);
     LoadFormPosition(*this, {.defaultWidth = 12000, .defaultHeight = 3700});
+    // Without a keyring the password is all that is missing at each start.
+    if (!stored.login.isEmpty() && stored.password.isEmpty())
+        txtMsSqlPassword->setFocus();
 }
 
 QWidget* frmConn::MakePanel() {

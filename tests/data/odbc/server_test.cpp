@@ -272,7 +272,8 @@ TEST_F(OnServer, ALineThatBrokeAtRestFailsNobody) {
 
 TEST_F(OnServer, ACrashedServerIsToldAndFoundAgain) {
     database.CrashServer();
-    EXPECT_TRUE(ErrorOf([&] { Value(u"SELECT 1"_s); }).Text().startsWith(u"Связь с сервером потеряна."));
+    EXPECT_TRUE(
+        ErrorOf([&] { Value(u"SELECT 1"_s); }).Text().startsWith(u"Связь с сервером потеряна."));
     EXPECT_EQ(Value(u"SELECT 1"_s), 1);
 }
 

@@ -39,6 +39,13 @@ TEST(ConnectionDialog, ReturnsTheTypedPasswordApartEvenWithoutAKeyring) {
     EXPECT_EQ(told.boxes.size(), 1);
 }
 
+TEST(ConnectionDialog, BeginsWithThePasswordWhenOnlyThatIsMissing) {
+    const MessageLog told;
+    SaveRegSetting(u"MsSqlLogin"_s, u"anna"_s);
+    const std::optional<ServerAccess> access = AskWhile([] { user.Keys(u"'secret' Return"_s); });
+    EXPECT_EQ(access.value().password, u"secret");
+}
+
 TEST(ConnectionDialog, StoresNothingWhenItIsCancelled) {
     EXPECT_FALSE(AskWhile([] { user.Keys(u"'srv' Tab 'db' Escape"_s); }));
     EXPECT_FALSE(RegSettingExists(u"MsSqlDb"_s));
