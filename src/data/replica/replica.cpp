@@ -170,16 +170,19 @@ std::vector<qint64> RowsNamingDeleted(Connection& connection, const Reference& r
         std::ranges::none_of(table->fields, isField))
         return {};
     // A deletion that is not sealed yet is a mark without a row.
-    Statement rows(
-        connection.File(),
-        u"SELECT _rowid_ FROM %1 AS r WHERE %2 IN ("
-        u"SELECT RowKey FROM MSysRows WHERE TableId = ?1 AND State = ?2 UNION ALL "
-        u"SELECT RowKey FROM MSysChanged WHERE TableId = ?1) "
-        u"AND NOT EXISTS (SELECT 1 FROM %3 AS t WHERE t._rowid_ = r.%2)"_s
-            .arg(Bracketed(table->name), Bracketed(reference.field), Bracketed(target->name))
-            .toUtf8());
-    rows.Bind(1, target->id);
-    rows.Bind(2, qint64(RowState::Deleted));
+    const QString deleted =
+        u"SELECT RowKey FROM (SELECT RowKey FROM MSysRows WHERE TableId = %1 AND State = %2 "
+        u"UNION ALL SELECT RowKey FROM MSysChanged WHERE TableId = %1) AS k "
+        u"WHERE NOT EXISTS (SELECT 1 FROM %3 AS t WHERE t._rowid_ = k.RowKey)"_s.arg(target->id)
+            .arg(int(RowState::Deleted))
+            .arg(Bracketed(target->name));
+    // Mostly there is none, and the field may have no index.
+    if (!Statement(connection.File(), deleted.toUtf8()).Step())
+        return {};
+    Statement rows(connection.File(),
+                   u"SELECT _rowid_ FROM %1 WHERE %2 IN (%3)"_s
+                       .arg(Bracketed(table->name), Bracketed(reference.field), deleted)
+                       .toUtf8());
     std::vector<qint64> keys;
     while (rows.Step())
         keys.push_back(rows.Int64(0));
