@@ -49,6 +49,9 @@ void DeleteLocalSettings(Database& file, const Layout& layout) {
 }
 
 bool KeyTravels(const MemberTable& table) {
+    // It grows so fast that two members would often draw the same key.
+    if (SameText(table.name, u"tblUpdatesHistory"))
+        return false;
     return table.fields[table.KeyPlace()].column.name != Schema::hiddenKey &&
            !IsSettingsTable(table) && table.name != conflictsTable;
 }

@@ -143,6 +143,17 @@ TEST_F(ReplicaSet, AClashIsNamedAndChangesNothingUntilItIsMended) {
     }
 }
 
+TEST_F(ReplicaSet, EqualKeysInTheHistoryAreNoClash) {
+    master.Execute(u"CREATE TABLE tblUpdatesHistory (ID AutoIncrement, NewValue TEXT(9))"_s);
+    master.Exchange(branch);
+    master.Execute(u"INSERT INTO tblUpdatesHistory VALUES (500, 'м')"_s);
+    branch.Execute(u"INSERT INTO tblUpdatesHistory VALUES (500, 'ф')"_s);
+    master.Exchange(branch);
+    for (Member* member : {&master, &branch})
+        EXPECT_EQ(member->Select(u"SELECT NewValue FROM tblUpdatesHistory ORDER BY NewValue"_s),
+                  "м; ф");
+}
+
 TEST_F(ReplicaSet, SwappedUniqueValuesPass) {
     branch.Run({u"UPDATE tblMain SET Card = Null"_s, u"UPDATE tblMain SET Card = 3 - ID"_s});
     master.Exchange(branch, Direction::Receive);
