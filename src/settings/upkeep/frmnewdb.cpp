@@ -28,8 +28,11 @@ using namespace Qt::StringLiterals;
 namespace {
 
 QString Tip(bool onlyClearDb) {
+    const QString warning = u"Будьте осторожны - удаленные данные нельзя восстановить назад!"_s;
+    if (onlyClearDb && CDb::Instance().IsReplicated())
+        return warning + u" При синхронизации эти записи будут удалены и во всех других репликах."_s;
     if (onlyClearDb)
-        return u"Будьте осторожны - удаленные данные нельзя восстановить назад!"_s;
+        return warning;
     return CDb::Instance().Con().IsOnServer()
                ? u"Новая БД создается копированием структуры текущей БД и очисткой таблиц"_s
                : u"Новая БД создается копированием файла текущей БД и очисткой таблиц"_s;
