@@ -1,5 +1,6 @@
 #include "db/records/lookupadditions.h"
 
+#include "data/replica/replica.h"
 #include "db/currenterror.h"
 #include "db/queries/lookupsource.h"
 #include "db/records/confidential.h"
@@ -64,7 +65,9 @@ void Additions::AddToOwnList(const QString& field, const QString& value) {
 void Additions::AddToTable(const QString& shownTable, const QString& shownField,
                            const QString& value) {
     const StoredField stored = GetStoredField(shownTable, shownField);
-    if (stored.field.isEmpty())
+    // A partial replica can't tell a new value from one that it lacks, and a second row with that
+    // value would stop the next exchange.
+    if (stored.field.isEmpty() || CDb::Instance().ReplicaType() == ReplicaType::Partial)
         return;
     Connection& connection = CDb::Instance().Con();
     const QString table = QuoteName(stored.table);

@@ -30,7 +30,8 @@ namespace {
 QString Tip(bool onlyClearDb) {
     const QString warning = u"Будьте осторожны - удаленные данные нельзя восстановить назад!"_s;
     if (onlyClearDb && CDb::Instance().IsReplicated())
-        return warning + u" При синхронизации эти записи будут удалены и во всех других репликах."_s;
+        return warning +
+               u" При синхронизации эти записи будут удалены и во всех других репликах."_s;
     if (onlyClearDb)
         return warning;
     return CDb::Instance().Con().IsOnServer()

@@ -7,6 +7,7 @@
 #include "db/practice.h"
 #include "db/queries/typedquery.h"
 #include "db/queries/viewquery.h"
+#include "db/records/lookupadditions.h"
 #include "db/replicas/exchange.h"
 #include "db/replicas/newreplica.h"
 #include "db/schema/design/fielddeletion.h"
@@ -71,6 +72,23 @@ TEST_F(Replicas, APartialOneTakesTheRowsOfItsFilters) {
     Open(branch);
     EXPECT_EQ(ReplicaTypeText(), u"Частичная реплика");
     EXPECT_EQ(db.GetTableCaption(u"tblReplicaConflicts"_s), u"Конфликты репликации");
+}
+
+TEST_F(Replicas, APartialOneAddsNothingToAListThatItLacks) {
+    db.Con().Execute(u"CREATE TABLE tblCities (ID AutoIncrement, City TEXT(50) UNIQUE)"_s);
+    db.Con().Execute(u"INSERT INTO tblCities (City) VALUES ('Тверь')"_s);
+    Set(u"tblMain.City.LookupsTable"_s, u"tblCities"_s);
+    Set(u"tblMain.City.AddIntoList"_s, u"1"_s);
+    MakeBranch({.partial = true, .filters = {{u"tblMain"_s, u"City"_s, u"="_s, u"Ржев"_s}}});
+    const auto enter = [&](const QString& city) {
+        AddIntoLookupList(
+            {.table = u"tblMain"_s, .fields = {{.field = u"City"_s, .newValue = city}}},
+            TableSettings(u"tblMain"_s));
+        return Value(u"SELECT COUNT(*) FROM tblCities"_s);
+    };
+    EXPECT_EQ(enter(u"Клин"_s), 2);
+    Open(branch);
+    EXPECT_EQ(enter(u"Тверь"_s), 0);
 }
 
 TEST_F(Replicas, NoneIsMadeWhereItWouldDoHarm) {
