@@ -4,8 +4,10 @@
 #include <QGuiApplication>
 #endif
 
+#include <QAbstractEventDispatcher>
 #include <QFile>
 #include <QTemporaryDir>
+#include <QTimer>
 
 #include <gtest/gtest.h>
 
@@ -37,5 +39,14 @@ int main(int argc, char** argv) {
     const QGuiApplication application(argc, argv);
 #endif
     testing::UnitTest::GetInstance()->listeners().Append(new FreshSettings);
-    return RUN_ALL_TESTS();
+    const int result = RUN_ALL_TESTS();
+#ifdef QT_WIDGETS_LIB
+    // Closed windows are destroyed when the event loop is idle, and the tests run none.
+    QTimer::singleShot(0, [] {
+        Q_EMIT QAbstractEventDispatcher::instance()->aboutToBlock();
+        QCoreApplication::exit();
+    });
+    QCoreApplication::exec();
+#endif
+    return result;
 }
