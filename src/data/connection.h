@@ -57,10 +57,6 @@ public:
     enum State : int { Closed = 0, IsOpen = 1 };
     int GetState() const { return m_backend ? IsOpen : Closed; }
 
-    /// The stored names of the engines.
-    static constexpr QStringView fileEngine = u"MS Access";
-    static constexpr QStringView serverEngine = u"MS SQL";
-
     /// Opens the file that `Data Source` names; a text without "=", or one that starts with "/", is
     /// the path itself. A missing file fails to open, none is created.
     void Open(const QString& connectionString);

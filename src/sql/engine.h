@@ -8,5 +8,3 @@ enum class Engine { File, SqlServer };
 inline constexpr QStringView EngineName(Engine engine) {
     return engine == Engine::SqlServer ? u"MS SQL" : u"MS Access";
 }
-/// Any name but the file engine's means the server.
-Engine EngineNamed(QStringView name);

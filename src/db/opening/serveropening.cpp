@@ -51,7 +51,7 @@ bool TryAccess(Connection& connection, const ServerAccess& access) {
 }  // namespace
 
 bool UsesServer() {
-    return GetRegSetting(u"DBMS"_s) == Connection::serverEngine;
+    return GetRegSetting(u"DBMS"_s) == EngineName(Engine::SqlServer);
 }
 
 ServerOpening ConnectToServer(Connection& connection, const QString& database) {

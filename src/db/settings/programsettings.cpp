@@ -198,7 +198,7 @@ void WriteMachineSettings(const ProgramSettings& settings) {
         if (GetRegSetting(name) != value && !SaveRegSetting(name, value))
             throw FileError(u"Не удалось записать файл настроек этого компьютера."_s);
     };
-    write(u"DBMS"_s, GetRegSetting(u"DBMS"_s, Connection::fileEngine.toString()));
+    write(u"DBMS"_s, GetRegSetting(u"DBMS"_s, EngineName(Engine::File).toString()));
     for (const Setting& setting : catalogue) {
         if (setting.scope == Scope::Machine && MayChange(setting))
             write(StoredName(setting, settings.userId), settings.values[setting.key]);
