@@ -4,7 +4,7 @@
 #include "data/file/filecatalogue.h"
 #include "data/jet/translator.h"
 #include "data/presence.h"
-#include "data/replica/newkeys.h"
+#include "data/replica/member/newkeys.h"
 #include "data/schema.h"
 #include "data/sqlite/database.h"
 #include "data/sqlite/statement.h"

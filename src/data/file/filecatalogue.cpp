@@ -3,7 +3,7 @@
 #include "data/connection.h"
 #include "data/declaration.h"
 #include "data/jet/parser.h"
-#include "data/replica/recordedchange.h"
+#include "data/replica/member/recordedchange.h"
 #include "data/rewrite.h"
 #include "data/sqlite/database.h"
 #include "data/sqlite/statement.h"

@@ -1,7 +1,7 @@
 #include "data/odbc/serverbackend.h"
 
 #include "data/jet/parser.h"
-#include "data/odbc/serverqueryreader.h"
+#include "data/odbc/queries/serverqueryreader.h"
 #include "data/odbc/serverrowwriter.h"
 
 #include <QScopeGuard>

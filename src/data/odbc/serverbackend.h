@@ -1,9 +1,9 @@
 #pragma once
 
 #include "data/backend.h"
-#include "data/odbc/servercatalogue.h"
-#include "data/odbc/serverlink.h"
-#include "data/odbc/serverselection.h"
+#include "data/odbc/catalogue/servercatalogue.h"
+#include "data/odbc/link/serverlink.h"
+#include "data/odbc/queries/serverselection.h"
 
 #include <QCache>
 

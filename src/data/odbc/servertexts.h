@@ -2,7 +2,7 @@
 
 #include "data/dberror.h"
 #include "data/odbc/changetexts.h"
-#include "data/odbc/odbcsession.h"
+#include "data/odbc/link/odbcsession.h"
 
 #include <QString>
 #include <QStringList>

@@ -1,11 +1,11 @@
 #include "data/replica/replica.h"
 
 #include "data/dbfile.h"
-#include "data/replica/conflicts.h"
-#include "data/replica/membership.h"
-#include "data/replica/receiving.h"
-#include "data/replica/sealing.h"
-#include "data/replica/specialtables.h"
+#include "data/replica/exchange/receiving.h"
+#include "data/replica/member/conflicts.h"
+#include "data/replica/member/membership.h"
+#include "data/replica/member/sealing.h"
+#include "data/replica/member/specialtables.h"
 
 #include <QFileInfo>
 #include <QScopeGuard>

@@ -1,6 +1,6 @@
 #include "db/users/signin.h"
 
-#include "data/replica/marks.h"
+#include "data/replica/member/marks.h"
 #include "db/currenterror.h"
 #include "db/passwords.h"
 #include "db/tables/fields.h"

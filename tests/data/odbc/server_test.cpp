@@ -1,6 +1,6 @@
 #include "data/catalogue.h"
 #include "data/connection.h"
-#include "data/odbc/serverlink.h"
+#include "data/odbc/link/serverlink.h"
 #include "data/recordset.h"
 #include "postgres/postgresdatabase.h"
 #include "postgres/postgrestexts.h"

@@ -1,6 +1,6 @@
-#include "data/replica/marks.h"
+#include "data/replica/exchange/receiving.h"
 #include "data/replica/member.h"
-#include "data/replica/receiving.h"
+#include "data/replica/member/marks.h"
 #include "db/fulldisk.h"
 
 #include <QDir>

@@ -2,7 +2,7 @@
 
 #include "data/connection.h"
 #include "data/jet/parser.h"
-#include "data/odbc/servererrors.h"
+#include "data/odbc/link/servererrors.h"
 #include "util/values/value.h"
 #include "util/values_print.h"
 

@@ -1,0 +1,197 @@
+#include "data/odbc/link/serverlink.h"
+
+#include "data/odbc/link/servererrors.h"
+#include "data/rows/rowkeys.h"
+
+#include <QScopeGuard>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+ServerLink::ServerLink(ServerLogin login, const ServerTexts& texts, std::chrono::milliseconds rest)
+    : m_login(std::move(login)), m_texts(texts), m_rest(rest), m_trustedUntil(rest) {
+    SignIn();
+    for (const QString& provision : texts.provisions) {
+        try {
+            Run(provision);
+        } catch (const DbError&) {
+            // Only the statements that need it will fail.
+        }
+    }
+}
+
+void ServerLink::SignIn() {
+    try {
+        auto session = std::make_unique<OdbcSession>(m_texts.driverString(m_login));
+        for (const QString& setting : m_texts.opening)
+            session->Run(setting);
+        m_session = std::move(session);
+    } catch (const OdbcFailure& failure) {
+        // Each try may take ten seconds, and one repaint asks for many rows.
+        m_nextLogin.setRemainingTime(3s);
+        throw m_loginError.emplace(LoginError(failure, m_login, m_texts));
+    }
+}
+
+OdbcSession& ServerLink::Session() {
+    auto countOutage = qScopeGuard([this] { ++m_outages; });
+    if (m_lostTransaction)
+        throw DbError(DbError::Kind::Other,
+                      u"Из-за сбоя при записи все изменения этой операции отменены."_s);
+    if (m_session && m_depth == 0 && m_trustedUntil.hasExpired())
+        IsTransactionAlive();
+    if (!m_session) {
+        if (!m_nextLogin.hasExpired())
+            throw *m_loginError;
+        SignIn();
+    }
+    countOutage.dismiss();
+    m_trustedUntil.setRemainingTime(m_rest);
+    return *m_session;
+}
+
+void ServerLink::RequireServer() {
+    if (m_depth == 0 && (!m_session || m_trustedUntil.hasExpired()))
+        Session();
+}
+
+OdbcResult ServerLink::Run(const QString& sql, const QVariantList& values,
+                           const OdbcSession::RowSink& sink) {
+    try {
+        return Session().Run(sql, values, sink);
+    } catch (const OdbcFailure& failure) {
+        Fail(failure);
+    }
+}
+
+int ServerLink::Write(const QString& sql, const QVariantList& values) {
+    if (m_texts.changedRows.isEmpty())
+        return Run(sql, values).changed;
+    return Run(sql + u"; "_s + m_texts.changedRows, values).FirstValue().toInt();
+}
+
+std::vector<ServerColumn> ServerLink::Describe(const QString& select) {
+    try {
+        return m_texts.readDescription(Session().Run(m_texts.describe(select)));
+    } catch (const OdbcFailure& failure) {
+        Fail(failure);
+    }
+}
+
+RowKeys ServerLink::ReadKeys(const QString& sql, int column) {
+    try {
+        return Session().ReadKeys(sql, column);
+    } catch (const OdbcFailure& failure) {
+        Fail(failure);
+    }
+}
+
+void ServerLink::Restore(const QString& sql) noexcept {
+    try {
+        if (m_session)
+            m_session->Run(sql);
+    } catch (const OdbcFailure&) {
+        Disconnect();
+    }
+}
+
+void ServerLink::Fail(OdbcFailure failure) {
+    // After a deadlock or a failed conversion the server rolls back by itself. The question also
+    // finds a broken line that the driver has reported as an ordinary error.
+    if (failure.isConnectionLost)
+        Disconnect();
+    else if (!IsTransactionAlive())
+        m_lostTransaction = m_depth > 0;
+    failure.isConnectionLost = !m_session;
+
+    const DbError error = StatementError(failure, m_texts);
+    if (error.kind() == DbError::Kind::NoTable || error.kind() == DbError::Kind::NoField)
+        ++m_schemaVersion;
+    // The server's own lines may quote a value.
+    if (m_lostTransaction)
+        m_lossReason = error.Text().section(u'\n', 0, 0);
+    m_outages += failure.isConnectionLost || error.kind() == DbError::Kind::Locked;
+    throw error;
+}
+
+bool ServerLink::IsTransactionAlive() {
+    try {
+        return m_session->Run(m_texts.transactionIsAlive).FirstValue().toBool();
+    } catch (const OdbcFailure&) {
+        Disconnect();
+        return false;
+    }
+}
+
+void ServerLink::Disconnect() {
+    m_session.reset();
+    m_lostTransaction = m_depth > 0;
+    ++m_schemaVersion;
+}
+
+void ServerLink::RunForSavepoint(const QString& text, int depth) {
+    if (!text.isEmpty())
+        Run(text.arg(u"level%1"_s.arg(depth)));
+}
+
+void ServerLink::BeginWithWriteLock() {
+    // The transaction is open on the server also when the lock was refused.
+    auto rollBack = qScopeGuard([this] { Restore(m_texts.rollback); });
+    if (Run(m_texts.begin).FirstValue().toInt() != 1) {
+        ++m_outages;
+        throw DbError::Locked({});
+    }
+    rollBack.dismiss();
+}
+
+void ServerLink::Begin() {
+    if (m_depth == 0) {
+        BeginWithWriteLock();
+        m_transactionChangedSchema = false;
+    } else {
+        RunForSavepoint(m_texts.savepoint, m_depth + 1);
+    }
+    ++m_depth;
+}
+
+void ServerLink::Commit() {
+    try {
+        if (m_depth == 1)
+            Run(m_texts.commit);
+        else
+            RunForSavepoint(m_texts.releaseSavepoint, m_depth);
+    } catch (const DbError& error) {
+        if (m_session || m_depth > 1)
+            throw;
+        // The line may have broken after the server had committed.
+        throw DbError(error.kind(),
+                      error.Text() + u"\nПроверьте, сохранились ли последние изменения."_s);
+    }
+    --m_depth;
+}
+
+void ServerLink::Rollback() {
+    try {
+        if (m_depth == 1) {
+            m_lostTransaction = false;
+            if (m_session)
+                Run(m_texts.rollback);
+        } else if (!m_lostTransaction) {
+            RunForSavepoint(m_texts.rollbackToSavepoint, m_depth);
+        }
+    } catch (const DbError&) {
+        // The server rolls back the work of a connection that ends.
+        Disconnect();
+    }
+    if (--m_depth == 0) {
+        m_lostTransaction = false;
+        m_lossReason.clear();
+    }
+    if (m_transactionChangedSchema)
+        ++m_schemaVersion;
+}
+
+void ServerLink::NoteSchemaChange() {
+    ++m_schemaVersion;
+    m_transactionChangedSchema = true;
+}
