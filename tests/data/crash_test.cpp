@@ -84,6 +84,10 @@ int WorkAndCrash(const QString& path, int done, std::mt19937& random) {
     if (child == 0)
         Work(path, done, pipe[1], std::mt19937(seed));
     ::close(pipe[1]);
+    // On a busy disk it would never get as far as a commit otherwise.
+    if (done == 0) {
+        EXPECT_EQ(::read(pipe[0], &done, sizeof done), ssize_t(sizeof done));
+    }
     std::this_thread::sleep_for(std::chrono::milliseconds(random() % longestLifeMs));
     ::kill(child, SIGKILL);
     int status = 0;
