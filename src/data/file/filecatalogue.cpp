@@ -2,6 +2,7 @@
 
 #include "data/connection.h"
 #include "data/declaration.h"
+#include "data/indexnames.h"
 #include "data/jet/parser.h"
 #include "data/replica/member/recordedchange.h"
 #include "data/rewrite.h"
@@ -17,8 +18,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr QStringView keyIndex = u"PrimaryKey";
-/// Begins the name of an automatic index; the name of its column follows.
-constexpr QStringView automaticPrefix = u"MSysIndex.";
 
 /// A change that the schema does not allow; callers know it by its number.
 DbError Refusal(const QString& text) {
@@ -109,7 +108,7 @@ std::vector<CatalogueIndex> FileCatalogue::Indexes(const QString& table) const {
 
     for (const SchemaIndex& index : m_connection.CurrentSchema().FindIndexes(found.name)) {
         const QString name = ShortIndexName(found.name, index.name);
-        if (name.startsWith(automaticPrefix))
+        if (IsAutomaticIndex(name))
             continue;
         indexes.push_back({.name = index.primary ? keyIndex.toString() : name,
                            .unique = index.unique,
@@ -130,9 +129,8 @@ void FileCatalogue::EnsureIndexed(const QString& table, const QString& column) {
     Transaction transaction(m_connection);
     // Another user may have made it while this one waited for the lock.
     if (!isIndexed())
-        Run(Jet::CreateIndex{.name = automaticPrefix.toString() + column,
-                             .table = table,
-                             .columns = {{column, false}}});
+        Run(Jet::CreateIndex{
+            .name = AutomaticIndexName(column), .table = table, .columns = {{column, false}}});
     transaction.Commit();
 }
 
@@ -201,12 +199,9 @@ void FileCatalogue::RenameColumn(const QString& table, const QString& column,
     for (const SchemaIndex& index : m_connection.CurrentSchema().FindIndexes(declaration.name)) {
         QStringList columns = index.columns;
         std::replace(columns.begin(), columns.end(), name, newName);
-        const QString shortName = ShortIndexName(declaration.name, index.name);
-        const QString prefix =
-            shortName.startsWith(automaticPrefix) ? automaticPrefix.toString() : QString();
-        const QString renamed = prefix + columns.join(u'_');
-        if (shortName == prefix + index.columns.join(u'_') &&
-            FindIndex(m_connection, declaration.name, renamed).isEmpty())
+        const QString renamed = IndexNameAfterRenaming(ShortIndexName(declaration.name, index.name),
+                                                       index.columns, columns);
+        if (FindIndex(m_connection, declaration.name, renamed).isEmpty())
             indexes.push_back({index.name, StoredIndexName(declaration.name, renamed)});
     }
     RenameInPlace(declaration, name, newName, indexes, m_connection.File());
@@ -295,7 +290,7 @@ void FileCatalogue::Run(const Jet::DropColumn& statement) {
         if (index.columns.contains(column))
             throw Refusal(
                 u"Поле '%1' нельзя удалить: оно входит в индекс '%2'."_s.arg(column, index.name));
-    const QString automatic = automaticPrefix.toString() + column;
+    const QString automatic = AutomaticIndexName(column);
     if (!FindIndex(m_connection, table.name, automatic).isEmpty())
         Run(Jet::DropIndex{.name = automatic, .table = table.name});
     RunText(u"ALTER TABLE %1 DROP COLUMN %2"_s.arg(Bracketed(table.name), Bracketed(column)));

@@ -1,6 +1,7 @@
 #include "data/odbc/catalogue/columnchanger.h"
 
 #include "data/declaration.h"
+#include "data/indexnames.h"
 #include "data/jet/parser.h"
 #include "data/recordset.h"
 #include "data/sqlite/fieldrule.h"
@@ -135,13 +136,9 @@ void ColumnChanger::Rename(const QString& newName) {
     std::vector<SchemaIndex> indexes = TakeIndexes();
     RenameColumn(m_column.name, newName);
     for (SchemaIndex& index : indexes) {
-        const QString prefix = ServerCatalogue::IsAutomaticIndex(index.name)
-                                   ? ServerCatalogue::automaticIndexPrefix.toString()
-                                   : QString();
-        const bool isNamedAfterColumns = index.name == prefix + index.columns.join(u'_');
+        const QStringList oldColumns = index.columns;
         std::replace(index.columns.begin(), index.columns.end(), m_column.name, newName);
-        if (isNamedAfterColumns)
-            index.name = prefix + index.columns.join(u'_');
+        index.name = IndexNameAfterRenaming(index.name, oldColumns, index.columns);
     }
     PutIndexes(indexes);
 }
@@ -165,9 +162,8 @@ void ColumnChanger::Retype(const QString& definition) {
     RenameColumn(retypedColumn, m_column.name);
 
     if (!ServerCatalogue::SuitsIndex(*m_catalogue.FindTable(m_table.name)->Find(m_column.name)))
-        std::erase_if(indexes, [](const SchemaIndex& index) {
-            return ServerCatalogue::IsAutomaticIndex(index.name);
-        });
+        std::erase_if(indexes,
+                      [](const SchemaIndex& index) { return IsAutomaticIndex(index.name); });
     PutIndexes(indexes);
 }
 

@@ -1,5 +1,6 @@
 #include "data/odbc/catalogue/servercatalogue.h"
 
+#include "data/indexnames.h"
 #include "data/jet/parser.h"
 #include "util/values/adotype.h"
 #include "util/values/compare.h"

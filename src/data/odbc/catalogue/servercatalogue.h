@@ -33,11 +33,6 @@ public:
     /// Some servers want the names of indexes to be unique in the whole database, and have the
     /// table's name before them.
     static QString ShortIndexName(const QString& table, const QString& stored);
-    /// Begins the short name of an index that `EnsureIndexed` made; the column's name follows.
-    static constexpr QStringView automaticIndexPrefix = u"MSysIndex.";
-    static bool IsAutomaticIndex(const QString& name) {
-        return name.startsWith(automaticIndexPrefix);
-    }
     /// Returns whether every value of the column fits into an index.
     static bool SuitsIndex(const SchemaColumn& column);
 

@@ -1,5 +1,6 @@
 #include "data/connection.h"
 #include "data/declaration.h"
+#include "data/indexnames.h"
 #include "data/odbc/catalogue/columnchanger.h"
 #include "data/odbc/catalogue/servercatalogue.h"
 #include "util/values/adotype.h"
@@ -106,9 +107,9 @@ void ServerCatalogue::EnsureIndexed(const QString& table, const QString& column)
     if (stored->indexed || !SuitsIndex(*stored))
         return;
     try {
-        m_connection.Execute(u"CREATE INDEX %1 ON %2 (%3)"_s.arg(
-            Bracketed(automaticIndexPrefix.toString() + stored->name), Bracketed(found->name),
-            Bracketed(stored->name)));
+        m_connection.Execute(
+            u"CREATE INDEX %1 ON %2 (%3)"_s.arg(Bracketed(AutomaticIndexName(stored->name)),
+                                                Bracketed(found->name), Bracketed(stored->name)));
     } catch (const DbError&) {
         // The login may lack the right, or another user was faster. Only speed depends on it.
         if (m_link.LostTransaction())
