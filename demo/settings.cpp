@@ -8,7 +8,7 @@
 #include "demo/tableplan.h"
 #include "demo/templates.h"
 #include "demo/toolbar.h"
-#include "sql/filterrows.h"
+#include "sql/filters/filterrows.h"
 #include "util/product.h"
 #include "util/values/adotype.h"
 

@@ -2,7 +2,7 @@
 
 #include "db/rows/formstate.h"
 #include "demo/tableplan.h"
-#include "sql/filterrows.h"
+#include "sql/filters/filterrows.h"
 #include "util/values/clock.h"
 
 #include <algorithm>

@@ -6,7 +6,7 @@
 #include "db/tables/tables.h"
 #include "grid/table/frmtable.h"
 #include "grid/table/mygrid.h"
-#include "sql/clauses.h"
+#include "sql/text/clauses.h"
 #include "ui/controls/value.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/icons.h"

@@ -3,8 +3,8 @@
 #include "data/catalogue.h"
 #include "data/connection.h"
 #include "db/permissionrules.h"
-#include "sql/builders.h"
 #include "sql/engine.h"
+#include "sql/text/builders.h"
 #include "util/files/keyedlist.h"
 
 #include <QString>

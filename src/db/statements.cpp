@@ -1,7 +1,7 @@
 #include "db/statements.h"
 
 #include "db/currenterror.h"
-#include "sql/likewildcards.h"
+#include "sql/text/likewildcards.h"
 #include "util/messages.h"
 #include "util/values/compare.h"
 

@@ -1,6 +1,6 @@
 #include "sql/columntypes.h"
 
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 #include "util/text/quote.h"
 
 #include <QStringBuilder>

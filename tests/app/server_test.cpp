@@ -7,7 +7,7 @@
 #include "grid/table/commands/gridcommands.h"
 #include "grid/table/mygrid.h"
 #include "shell.h"
-#include "sql/filterrows.h"
+#include "sql/filters/filterrows.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/user.h"
 #include "ui/windows/loadedwindows.h"

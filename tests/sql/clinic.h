@@ -3,7 +3,7 @@
 #include "data/connection.h"
 #include "data/dberror.h"
 #include "data/dbfile.h"
-#include "sql/clauses.h"
+#include "sql/text/clauses.h"
 
 #include <QTemporaryDir>
 

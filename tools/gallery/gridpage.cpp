@@ -3,7 +3,7 @@
 #include "ui/controls/combobox.h"
 #include "ui/controls/find.h"
 #include "ui/grid/griddropdown.h"
-#include "ui/grid/gridprint.h"
+#include "ui/grid/print/gridprint.h"
 #include "util/values/date.h"
 
 #include <QCheckBox>

@@ -5,7 +5,7 @@
 #include "db/formulas/formulas.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 #include "util/text/match.h"
 #include "util/values/clock.h"
 #include "util/values/value.h"

@@ -7,7 +7,7 @@
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
 #include "sql/fieldtypes.h"
-#include "sql/references.h"
+#include "sql/text/references.h"
 #include "util/text/parts.h"
 #include "util/text/quote.h"
 #include "util/values/number.h"

@@ -2,8 +2,8 @@
 
 #include "data/recordset.h"
 #include "db/recordview.h"
-#include "sql/filtercondition.h"
-#include "sql/filterrows.h"
+#include "sql/filters/filtercondition.h"
+#include "sql/filters/filterrows.h"
 
 #include <QString>
 

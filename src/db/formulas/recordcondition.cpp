@@ -4,7 +4,7 @@
 #include "db/currenterror.h"
 #include "db/formulas/fieldreferences.h"
 #include "db/formulas/filters.h"
-#include "sql/matchesfilter.h"
+#include "sql/filters/matchesfilter.h"
 #include "util/text/dates.h"
 #include "util/text/quote.h"
 #include "util/text/words.h"

@@ -3,7 +3,7 @@
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/tables/fields.h"
-#include "sql/rewriting.h"
+#include "sql/text/rewriting.h"
 #include "util/values/adotype.h"
 
 using namespace Qt::StringLiterals;

@@ -12,7 +12,7 @@
 #include "db/users/accounts.h"
 #include "db/users/rights.h"
 #include "db/users/signin.h"
-#include "sql/connectionstring.h"
+#include "sql/server/connectionstring.h"
 #include "util/files/paths.h"
 #include "util/files/tempfiles.h"
 #include "util/machine/regstore.h"

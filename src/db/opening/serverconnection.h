@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sql/connectionstring.h"
+#include "sql/server/connectionstring.h"
 
 #include <QString>
 

@@ -3,7 +3,7 @@
 #include "db/cdb.h"
 #include "db/opening/serverconnection.h"
 #include "db/openingscreen.h"
-#include "sql/connectionstring.h"
+#include "sql/server/connectionstring.h"
 #include "sql/server/sqlservertexts.h"
 #include "util/machine/regstore.h"
 #include "util/messages.h"

@@ -3,7 +3,7 @@
 #include "db/cdb.h"
 #include "db/rows/rowsearch.h"
 #include "db/tables/fields.h"
-#include "sql/references.h"
+#include "sql/text/references.h"
 #include "util/files/paths.h"
 #include "util/messages.h"
 #include "util/text/numbers.h"

@@ -2,7 +2,7 @@
 
 #include "db/queries/viewquery.h"
 #include "db/tables/fields.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 #include "util/text/patterns.h"
 #include "util/text/quote.h"
 #include "util/values/value.h"

@@ -4,10 +4,10 @@
 #include "db/settings/tablesettings.h"
 #include "db/statements.h"
 #include "db/users/rights.h"
-#include "sql/clauses.h"
 #include "sql/fieldtypes.h"
-#include "sql/likewildcards.h"
-#include "sql/sqlname.h"
+#include "sql/text/clauses.h"
+#include "sql/text/likewildcards.h"
+#include "sql/text/sqlname.h"
 #include "util/text/match.h"
 #include "util/text/trim.h"
 

@@ -9,9 +9,9 @@
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
-#include "sql/clauses.h"
-#include "sql/filtercondition.h"
-#include "sql/sqlname.h"
+#include "sql/filters/filtercondition.h"
+#include "sql/text/clauses.h"
+#include "sql/text/sqlname.h"
 #include "util/values/value.h"
 
 #include <algorithm>

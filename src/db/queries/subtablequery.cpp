@@ -5,8 +5,8 @@
 #include "db/settings/subtabledefinition.h"
 #include "db/tables/fields.h"
 #include "db/users/rights.h"
-#include "sql/filtercondition.h"
-#include "sql/sqlname.h"
+#include "sql/filters/filtercondition.h"
+#include "sql/text/sqlname.h"
 
 #include <QRegularExpression>
 

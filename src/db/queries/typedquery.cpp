@@ -3,8 +3,8 @@
 #include "db/cdb.h"
 #include "db/tables/keyfield.h"
 #include "db/users/rights.h"
-#include "sql/clauses.h"
-#include "sql/sqlname.h"
+#include "sql/text/clauses.h"
+#include "sql/text/sqlname.h"
 #include "util/values/compare.h"
 
 #include <algorithm>

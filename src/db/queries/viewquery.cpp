@@ -4,8 +4,8 @@
 #include "db/currenterror.h"
 #include "db/formulas/filters.h"
 #include "db/users/rights.h"
-#include "sql/sqlname.h"
-#include "sql/sqltext.h"
+#include "sql/text/sqlname.h"
+#include "sql/text/sqltext.h"
 
 #include <QStringList>
 

@@ -8,7 +8,7 @@
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
 #include "db/users/rights.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 #include "util/values/value.h"
 
 using namespace Qt::StringLiterals;

@@ -6,7 +6,7 @@
 #include "db/records/saverecord.h"
 #include "db/tables/fields.h"
 #include "db/users/rights.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 #include "util/files/fileerror.h"
 #include "util/files/paths.h"
 

@@ -9,8 +9,8 @@
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
-#include "sql/selectlist.h"
-#include "sql/sqlname.h"
+#include "sql/text/selectlist.h"
+#include "sql/text/sqlname.h"
 #include "util/values/compare.h"
 
 #include <algorithm>

@@ -3,7 +3,7 @@
 #include "db/cdb.h"
 #include "db/records/confidential.h"
 #include "db/tables/fields.h"
-#include "sql/dateliterals.h"
+#include "sql/filters/dateliterals.h"
 #include "util/text/quote.h"
 #include "util/values/clock.h"
 #include "util/values/value.h"

@@ -8,7 +8,7 @@
 #include "db/settings/tablesettings.h"
 #include "db/tables/fields.h"
 #include "db/users/rights.h"
-#include "sql/references.h"
+#include "sql/text/references.h"
 
 #include <QRegularExpression>
 

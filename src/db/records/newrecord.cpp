@@ -4,8 +4,8 @@
 #include "db/formulas/fielddefaults.h"
 #include "db/schema/views.h"
 #include "db/tables/fields.h"
-#include "sql/selectlist.h"
-#include "sql/sqlname.h"
+#include "sql/text/selectlist.h"
+#include "sql/text/sqlname.h"
 #include "util/values/compare.h"
 #include "util/values/value.h"
 

@@ -10,7 +10,7 @@
 #include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
 #include "db/users/rights.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 #include "util/text/quote.h"
 #include "util/values/compare.h"
 #include "util/values/value.h"

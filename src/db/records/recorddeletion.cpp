@@ -5,7 +5,7 @@
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
 #include "db/users/rights.h"
-#include "sql/filtercondition.h"
+#include "sql/filters/filtercondition.h"
 #include "util/values/value.h"
 
 #include <algorithm>

@@ -4,7 +4,7 @@
 #include "db/records/rowset.h"
 #include "db/schema/linkfields.h"
 #include "db/users/rights.h"
-#include "sql/builders.h"
+#include "sql/text/builders.h"
 #include "util/values/value.h"
 
 using namespace Qt::StringLiterals;

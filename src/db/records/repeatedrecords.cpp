@@ -4,7 +4,7 @@
 #include "db/records/rowset.h"
 #include "db/tables/tables.h"
 #include "db/users/rights.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 
 using namespace Qt::StringLiterals;
 

@@ -5,8 +5,8 @@
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
-#include "sql/filtercondition.h"
-#include "sql/sqlname.h"
+#include "sql/filters/filtercondition.h"
+#include "sql/text/sqlname.h"
 #include "util/values/value.h"
 
 using namespace Qt::StringLiterals;

@@ -5,9 +5,9 @@
 #include "db/rows/navigation.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"
-#include "sql/clauses.h"
 #include "sql/fieldtypes.h"
-#include "sql/sqlname.h"
+#include "sql/text/clauses.h"
+#include "sql/text/sqlname.h"
 #include "util/text/match.h"
 #include "util/values/value.h"
 

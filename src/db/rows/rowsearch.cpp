@@ -5,7 +5,7 @@
 #include "db/statements.h"
 #include "db/tables/fields.h"
 #include "sql/fieldtypes.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 #include "util/text/parts.h"
 #include "util/values/number.h"
 #include "util/values/value.h"

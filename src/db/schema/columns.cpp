@@ -6,7 +6,7 @@
 #include "db/tables/tables.h"
 #include "sql/columntypes.h"
 #include "sql/fieldtypes.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 #include "util/values/compare.h"
 
 #include <algorithm>

@@ -12,7 +12,7 @@
 #include "db/schema/dropping.h"
 #include "db/schema/views.h"
 #include "db/tables/tables.h"
-#include "sql/likewildcards.h"
+#include "sql/text/likewildcards.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
 #include "util/text/words.h"

@@ -4,7 +4,7 @@
 #include "db/currenterror.h"
 #include "db/host.h"
 #include "db/tables/tables.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 #include "util/messages.h"
 
 using namespace Qt::StringLiterals;

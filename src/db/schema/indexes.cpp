@@ -6,7 +6,7 @@
 #include "db/schema/columns.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 #include "util/messages.h"
 
 #include <algorithm>

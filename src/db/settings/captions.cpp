@@ -4,7 +4,7 @@
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
 #include "sql/fieldtypes.h"
-#include "sql/likewildcards.h"
+#include "sql/text/likewildcards.h"
 #include "util/text/patterns.h"
 #include "util/text/quote.h"
 #include "util/text/trim.h"

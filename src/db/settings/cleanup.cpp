@@ -1,7 +1,7 @@
 #include "db/settings/cleanup.h"
 
 #include "db/statements.h"
-#include "sql/clauses.h"
+#include "sql/text/clauses.h"
 
 using namespace Qt::StringLiterals;
 

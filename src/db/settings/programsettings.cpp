@@ -10,7 +10,7 @@
 #include "db/tables/tables.h"
 #include "db/upkeep/folders.h"
 #include "db/users/rights.h"
-#include "sql/connectionstring.h"
+#include "sql/server/connectionstring.h"
 #include "util/files/fileerror.h"
 #include "util/files/paths.h"
 #include "util/machine/regstore.h"

@@ -3,7 +3,7 @@
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/users/rights.h"
-#include "sql/likewildcards.h"
+#include "sql/text/likewildcards.h"
 #include "util/text/quote.h"
 
 using namespace Qt::StringLiterals;

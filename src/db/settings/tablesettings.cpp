@@ -2,7 +2,7 @@
 
 #include "db/dictionary.h"
 #include "db/tables/tables.h"
-#include "sql/likewildcards.h"
+#include "sql/text/likewildcards.h"
 #include "util/text/numbers.h"
 #include "util/text/quote.h"
 

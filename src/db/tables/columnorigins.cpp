@@ -3,7 +3,7 @@
 #include "data/jet/parser.h"
 #include "db/tables/tables.h"
 #include "sql/server/outline.h"
-#include "sql/sqltext.h"
+#include "sql/text/sqltext.h"
 #include "util/values/compare.h"
 
 #include <QScopedValueRollback>

@@ -2,7 +2,7 @@
 
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 #include "util/values/compare.h"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
 #include "db/tables/tables.h"
 
 #include "db/currenterror.h"
-#include "sql/clauses.h"
-#include "sql/likewildcards.h"
 #include "sql/server/outline.h"
-#include "sql/sqlname.h"
+#include "sql/text/clauses.h"
+#include "sql/text/likewildcards.h"
+#include "sql/text/sqlname.h"
 #include "util/text/patterns.h"
 #include "util/text/quote.h"
 #include "util/values/compare.h"

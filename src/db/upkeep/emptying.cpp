@@ -1,8 +1,8 @@
 #include "db/upkeep/emptying.h"
 
 #include "db/tables/tables.h"
-#include "sql/likewildcards.h"
-#include "sql/sqlname.h"
+#include "sql/text/likewildcards.h"
+#include "sql/text/sqlname.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
 

@@ -6,7 +6,7 @@
 #include "db/tables/tables.h"
 #include "db/upkeep/servercopy.h"
 #include "sql/fieldtypes.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 #include "util/messages.h"
 #include "util/text/patterns.h"
 

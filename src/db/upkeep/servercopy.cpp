@@ -5,7 +5,7 @@
 #include "data/rows/rowwriter.h"
 #include "db/cdb.h"
 #include "sql/columntypes.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 
 using namespace Qt::StringLiterals;
 

@@ -4,7 +4,7 @@
 #include "data/connection.h"
 #include "data/odbc/servertexts.h"
 #include "db/opening/serveropening.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 
 using namespace Qt::StringLiterals;
 

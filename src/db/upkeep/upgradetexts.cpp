@@ -4,7 +4,7 @@
 #include "db/rows/fieldtexts.h"
 #include "db/rows/formstate.h"
 #include "db/statements.h"
-#include "sql/clauses.h"
+#include "sql/text/clauses.h"
 #include "util/text/lists.h"
 #include "util/text/match.h"
 #include "util/text/patterns.h"

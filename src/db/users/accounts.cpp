@@ -7,7 +7,7 @@
 #include "db/settings/settingscopy.h"
 #include "db/tables/fields.h"
 #include "db/users/signin.h"
-#include "sql/dateliterals.h"
+#include "sql/filters/dateliterals.h"
 #include "util/machine/regstore.h"
 #include "util/text/quote.h"
 #include "util/values/clock.h"

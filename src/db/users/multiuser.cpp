@@ -8,7 +8,7 @@
 #include "db/tables/tables.h"
 #include "db/users/accounts.h"
 #include "db/users/rights.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 #include "util/messages.h"
 #include "util/values/number.h"
 

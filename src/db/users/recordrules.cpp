@@ -6,8 +6,8 @@
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
-#include "sql/filteroperator.h"
-#include "sql/sqlname.h"
+#include "sql/filters/filteroperator.h"
+#include "sql/text/sqlname.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 #include "db/currenterror.h"
 #include "db/passwords.h"
 #include "db/tables/fields.h"
-#include "sql/dateliterals.h"
+#include "sql/filters/dateliterals.h"
 #include "util/machine/regstore.h"
 #include "util/text/quote.h"
 #include "util/values/clock.h"

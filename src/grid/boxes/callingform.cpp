@@ -4,7 +4,7 @@
 #include "db/settings/tablesettings.h"
 #include "grid/cells/joinedvalue.h"
 #include "sql/fieldtypes.h"
-#include "sql/selectlist.h"
+#include "sql/text/selectlist.h"
 #include "ui/boxes/frmmsgbox.h"
 #include "util/text/quote.h"
 #include "util/values/value.h"

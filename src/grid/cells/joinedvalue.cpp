@@ -3,7 +3,7 @@
 #include "db/queries/viewquery.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 #include "util/values/value.h"
 
 using namespace Qt::StringLiterals;

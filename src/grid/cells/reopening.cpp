@@ -3,7 +3,7 @@
 #include "db/currenterror.h"
 #include "db/rows/navigation.h"
 #include "db/statements.h"
-#include "sql/clauses.h"
+#include "sql/text/clauses.h"
 #include "ui/grid/gridcontrol.h"
 #include "util/messages.h"
 

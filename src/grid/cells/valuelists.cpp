@@ -3,7 +3,7 @@
 #include "db/statements.h"
 #include "db/tables/fields.h"
 #include "db/users/rights.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 #include "ui/grid/gridcontrol.h"
 #include "util/text/trim.h"
 #include "util/values/value.h"

@@ -11,7 +11,7 @@
 #include "grid/columns/columnlayout.h"
 #include "grid/columns/layoutstore.h"
 #include "sql/fieldtypes.h"
-#include "sql/selectlist.h"
+#include "sql/text/selectlist.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/colours.h"
 #include "ui/looks/fonts.h"

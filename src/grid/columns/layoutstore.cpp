@@ -5,7 +5,7 @@
 #include "db/users/rights.h"
 #include "grid/columns/columnlayout.h"
 #include "grid/columns/columnstate.h"
-#include "sql/clauses.h"
+#include "sql/text/clauses.h"
 #include "ui/controls/find.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/tags.h"

@@ -8,7 +8,7 @@
 #include "grid/columns/columnstate.h"
 #include "grid/editing/lookuplist.h"
 #include "grid/editing/otherrecord.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 #include "ui/looks/tags.h"
 #include "util/messages.h"
 #include "util/values/value.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sql/filterrows.h"
+#include "sql/filters/filterrows.h"
 
 /// The field in which a pick list is searched.
 struct SearchedField {

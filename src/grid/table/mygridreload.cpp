@@ -11,7 +11,7 @@
 #include "grid/columns/layoutstore.h"
 #include "grid/columns/sortmarks.h"
 #include "grid/table/mygridparts.h"
-#include "sql/clauses.h"
+#include "sql/text/clauses.h"
 #include "util/machine/regstore.h"
 #include "util/messages.h"
 #include "util/text/numbers.h"

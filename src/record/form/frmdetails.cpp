@@ -10,7 +10,7 @@
 #include "grid/table/frmtable.h"
 #include "grid/table/mygrid.h"
 #include "record/form/boxpage.h"
-#include "sql/filterrows.h"
+#include "sql/filters/filterrows.h"
 #include "ui/controls/find.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/icons.h"

@@ -1,8 +1,8 @@
 #include "reports/model/filtermarkers.h"
 
 #include "reports/model/reporterror.h"
-#include "sql/fieldscope.h"
-#include "sql/selectlist.h"
+#include "sql/text/fieldscope.h"
+#include "sql/text/selectlist.h"
 #include "util/text/quote.h"
 
 #include <QRegularExpression>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "db/tables/fields.h"
-#include "sql/filterrows.h"
+#include "sql/filters/filterrows.h"
 
 #include <QString>
 

@@ -4,8 +4,8 @@
 #include "db/tables/fields.h"
 #include "db/users/rights.h"
 #include "reports/model/reporterror.h"
-#include "sql/sqlname.h"
-#include "sql/sqltext.h"
+#include "sql/text/sqlname.h"
+#include "sql/text/sqltext.h"
 
 #include <algorithm>
 

@@ -2,7 +2,7 @@
 
 #include "db/rows/formstate.h"
 #include "reports/model/filtermarkers.h"
-#include "sql/clauses.h"
+#include "sql/text/clauses.h"
 #include "util/text/numbers.h"
 
 #include <QRegularExpression>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sql/filterrows.h"
+#include "sql/filters/filterrows.h"
 
 #include <QString>
 #include <QStringList>

@@ -5,8 +5,8 @@
 #include "db/users/rights.h"
 #include "reports/model/filtermarkers.h"
 #include "reports/model/reporterror.h"
-#include "sql/selectlist.h"
-#include "sql/sqlname.h"
+#include "sql/text/selectlist.h"
+#include "sql/text/sqlname.h"
 #include "util/text/quote.h"
 #include "util/values/compare.h"
 

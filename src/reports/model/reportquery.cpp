@@ -5,9 +5,9 @@
 #include "db/users/rights.h"
 #include "reports/model/filtermarkers.h"
 #include "reports/model/reportcondition.h"
-#include "sql/builders.h"
-#include "sql/clauses.h"
-#include "sql/sqlname.h"
+#include "sql/text/builders.h"
+#include "sql/text/clauses.h"
+#include "sql/text/sqlname.h"
 
 using namespace Qt::StringLiterals;
 

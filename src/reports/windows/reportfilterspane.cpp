@@ -4,7 +4,7 @@
 #include "grid/dialogs/listeditor.h"
 #include "grid/filters/filterlists.h"
 #include "reports/model/filtermarkers.h"
-#include "sql/clauses.h"
+#include "sql/text/clauses.h"
 #include "ui/controls/enabling.h"
 #include "ui/controls/find.h"
 #include "ui/forms/columndefaults.h"

@@ -2,7 +2,7 @@
 
 #include "reports/model/filtermarkers.h"
 #include "reports/windows/reportfilterspane.h"
-#include "sql/clauses.h"
+#include "sql/text/clauses.h"
 #include "ui/controls/combobox.h"
 #include "ui/controls/find.h"
 #include "ui/controls/listbox.h"

@@ -1,6 +1,6 @@
 #include "settings/program/frmconn.h"
 
-#include "sql/connectionstring.h"
+#include "sql/server/connectionstring.h"
 #include "ui/controls/combobox.h"
 #include "ui/controls/find.h"
 #include "ui/forms/dialogparts.h"

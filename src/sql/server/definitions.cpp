@@ -1,5 +1,5 @@
 #include "sql/server/rules.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 
 using namespace Qt::StringLiterals;
 using Kind = Jet::Token::Kind;

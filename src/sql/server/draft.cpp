@@ -1,6 +1,6 @@
 #include "sql/server/draft.h"
 
-#include "sql/clauses.h"
+#include "sql/text/clauses.h"
 #include "util/text/words.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "sql/server/translation.h"
-#include "sql/sqltext.h"
+#include "sql/text/sqltext.h"
 
 #include <initializer_list>
 

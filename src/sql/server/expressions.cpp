@@ -1,5 +1,5 @@
-#include "sql/dateliterals.h"
 #include "sql/fieldtypes.h"
+#include "sql/filters/dateliterals.h"
 #include "sql/server/rules.h"
 
 #include <QDateTime>

@@ -1,5 +1,5 @@
-#include "sql/clauses.h"
 #include "sql/server/rules.h"
+#include "sql/text/clauses.h"
 
 #include <algorithm>
 

@@ -2,7 +2,7 @@
 
 #include "sql/server/sending.h"
 #include "sql/server/translation.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 
 #include <QRegularExpression>
 

@@ -1,8 +1,8 @@
 #include "sql/server/viewformulas.h"
 
 #include "sql/server/sqlservertexts.h"
-#include "sql/sqltext.h"
-#include "sql/viewcolumns.h"
+#include "sql/text/sqltext.h"
+#include "sql/text/viewcolumns.h"
 
 namespace {
 

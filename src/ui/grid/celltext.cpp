@@ -1,6 +1,6 @@
 #include "ui/grid/celltext.h"
 
-#include "ui/grid/gridcolumns.h"
+#include "ui/grid/frame/gridcolumns.h"
 #include "util/values/adotype.h"
 #include "util/values/value.h"
 

@@ -3,7 +3,7 @@
 #include "data/recordset.h"
 #include "ui/grid/gridcolumn.h"
 #include "ui/grid/gridevents.h"
-#include "ui/grid/gridprint.h"
+#include "ui/grid/print/gridprint.h"
 
 #include <QFrame>
 #include <QPointer>

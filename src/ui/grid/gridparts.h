@@ -1,18 +1,18 @@
 #pragma once
 
-#include "ui/grid/celleditor.h"
-#include "ui/grid/cellpainter.h"
-#include "ui/grid/celltips.h"
-#include "ui/grid/gridcolumns.h"
+#include "ui/grid/cells/celleditor.h"
+#include "ui/grid/cells/cellpainter.h"
+#include "ui/grid/cells/celltips.h"
+#include "ui/grid/frame/gridcolumns.h"
+#include "ui/grid/frame/gridframe.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/grid/gridcursor.h"
-#include "ui/grid/gridframe.h"
-#include "ui/grid/gridkeys.h"
-#include "ui/grid/gridmodel.h"
-#include "ui/grid/gridview.h"
-#include "ui/grid/headingdrag.h"
-#include "ui/grid/roweditor.h"
-#include "ui/grid/rowmarks.h"
+#include "ui/grid/input/gridkeys.h"
+#include "ui/grid/input/headingdrag.h"
+#include "ui/grid/rows/gridcursor.h"
+#include "ui/grid/rows/gridmodel.h"
+#include "ui/grid/rows/gridview.h"
+#include "ui/grid/rows/roweditor.h"
+#include "ui/grid/rows/rowmarks.h"
 
 #include <QTimer>
 

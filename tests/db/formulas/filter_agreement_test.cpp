@@ -1,6 +1,6 @@
 #include "data/connection.h"
 #include "data/dbfile.h"
-#include "sql/matchesfilter.h"
+#include "sql/filters/matchesfilter.h"
 #include "util/text/dates.h"
 #include "util/values/clock.h"
 #include "util/values/date.h"

@@ -1,9 +1,9 @@
 #include "sql/server/viewformulas.h"
 
-#include "sql/renaming.h"
 #include "sql/server/sqlservertexts.h"
-#include "sql/viewcolumns.h"
-#include "sql/viewtext.h"
+#include "sql/text/renaming.h"
+#include "sql/text/viewcolumns.h"
+#include "sql/text/viewtext.h"
 #include "util/values/adotype.h"
 
 #include <QMap>

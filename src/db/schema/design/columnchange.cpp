@@ -2,7 +2,7 @@
 
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
-#include "sql/references.h"
+#include "sql/text/references.h"
 #include "util/values/compare.h"
 
 using namespace Qt::StringLiterals;

@@ -9,8 +9,8 @@
 #include "db/tables/tables.h"
 #include "sql/columntypes.h"
 #include "sql/fieldtypes.h"
-#include "sql/sqlname.h"
-#include "sql/viewcolumns.h"
+#include "sql/text/sqlname.h"
+#include "sql/text/viewcolumns.h"
 
 using namespace Qt::StringLiterals;
 using Kind = FieldDesign::Kind;

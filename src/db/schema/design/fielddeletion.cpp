@@ -10,7 +10,7 @@
 #include "db/schema/views.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 
 using namespace Qt::StringLiterals;
 

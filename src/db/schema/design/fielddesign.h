@@ -2,7 +2,7 @@
 
 #include "db/schema/design/finding.h"
 #include "db/settings/fieldproperties.h"
-#include "sql/selectlist.h"
+#include "sql/text/selectlist.h"
 
 #include <QString>
 #include <QStringList>

@@ -4,8 +4,8 @@
 #include "db/schema/indexes.h"
 #include "db/schema/views.h"
 #include "db/tables/fields.h"
-#include "sql/rewriting.h"
-#include "sql/sqltext.h"
+#include "sql/text/rewriting.h"
+#include "sql/text/sqltext.h"
 #include "util/text/trim.h"
 
 #include <QRegularExpression>

@@ -13,7 +13,7 @@
 #include "db/settings/trigger.h"
 #include "db/settings/visibilityrule.h"
 #include "db/tables/tables.h"
-#include "sql/filterrows.h"
+#include "sql/filters/filterrows.h"
 #include "util/values/compare.h"
 
 #include <QRegularExpression>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "db/tables/fields.h"
-#include "sql/renaming.h"
+#include "sql/text/renaming.h"
 
 #include <QStringList>
 

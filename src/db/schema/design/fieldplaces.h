@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sql/renaming.h"
+#include "sql/text/renaming.h"
 
 #include <QString>
 

@@ -6,8 +6,8 @@
 #include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
 #include "sql/columntypes.h"
-#include "sql/fieldscope.h"
-#include "sql/viewcolumns.h"
+#include "sql/text/fieldscope.h"
+#include "sql/text/viewcolumns.h"
 #include "util/text/quote.h"
 #include "util/values/compare.h"
 

@@ -11,8 +11,8 @@
 #include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
 #include "sql/columntypes.h"
-#include "sql/sqlname.h"
-#include "sql/viewcolumns.h"
+#include "sql/text/sqlname.h"
+#include "sql/text/viewcolumns.h"
 #include "util/text/words.h"
 #include "util/values/value.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "data/dberror.h"
-#include "sql/fieldnames.h"
+#include "sql/text/fieldnames.h"
 #include "util/messages.h"
 
 #include <QString>

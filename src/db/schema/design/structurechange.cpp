@@ -6,7 +6,7 @@
 #include "db/host.h"
 #include "db/schema/design/finding.h"
 #include "db/users/rights.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 
 using namespace Qt::StringLiterals;
 

@@ -1,7 +1,7 @@
 #include "sql/server/meaning/functions.h"
 #include "sql/server/meaning/operators.h"
 #include "sql/server/meaning/reader.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 #include "util/values/compare.h"
 #include "util/values/value.h"
 

@@ -1,5 +1,5 @@
 #include "sql/server/meaning/reader.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 #include "util/values/compare.h"
 
 #include <QScopeGuard>

@@ -1,6 +1,6 @@
 #include "sql/server/meaning.h"
 #include "sql/server/meaning/reader.h"
-#include "sql/sqlname.h"
+#include "sql/text/sqlname.h"
 #include "util/text/words.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "sql/server/meaning/term.h"
 
-#include "sql/dateliterals.h"
+#include "sql/filters/dateliterals.h"
 #include "util/values/value.h"
 
 #include <QLocale>

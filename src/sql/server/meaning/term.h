@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sql/sqltext.h"
+#include "sql/text/sqltext.h"
 #include "util/values/adotype.h"
 
 namespace ServerRules {

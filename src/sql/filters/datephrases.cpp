@@ -1,0 +1,156 @@
+#include "sql/filters/datephrases.h"
+
+#include "util/text/dates.h"
+#include "util/text/patterns.h"
+#include "util/text/replace.h"
+#include "util/text/words.h"
+#include "util/values/clock.h"
+#include "util/values/date.h"
+#include "util/values/format.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr QStringView moment = u"yyyy-MM-dd hh:mm";
+constexpr QStringView day = u"yyyy-MM-dd";
+constexpr QStringView week = u"ww";
+constexpr QStringView month = u"yyyy-MM";
+constexpr QStringView year = u"yyyy";
+
+/// How far from now a phrase lies, and which part of the date it is about.
+struct PhraseRule {
+    QStringView format;
+    int days = 0;
+    int months = 0;
+};
+
+PhraseRule RuleOf(DatePhrase phrase) {
+    static constexpr PhraseRule rules[] = {
+        {moment},        // Now
+        {day},           // Today
+        {day, -1},       // Yesterday
+        {day, -2},       // DayBeforeYesterday
+        {day, 1},        // Tomorrow
+        {day, 2},        // DayAfterTomorrow
+        {week},          // ThisWeek
+        {week, -7},      // LastWeek
+        {week, 7},       // NextWeek
+        {month},         // ThisMonth
+        {u"MM"},         // ThisMonthOfAnyYear
+        {u"MM-dd"},      // ThisDayOfAnyYear
+        {month, 0, -1},  // LastMonth
+        {u"MM", 0, -1},  // LastMonthOfAnyYear
+        {month, 0, -2},  // MonthBeforeLast
+        {month, 0, 1},   // NextMonth
+        {month, 0, 2},   // MonthAfterNext
+        {u"MM", 0, 1},   // NextMonthOfAnyYear
+        {year},          // ThisYear
+        {year, 0, -12},  // LastYear
+        {year, 0, -24},  // YearBeforeLast
+        {year, 0, 12},   // NextYear
+    };
+    static_assert(std::size(rules) == size_t(DatePhrase::NextYear) + 1);
+    return rules[size_t(phrase)];
+}
+
+FieldTest CompareFormat(const FilterOperator& op, const QString& format, const QString& text) {
+    FieldTest test = FieldTest::Compare(op.sql, text);
+    test.subject = FieldTest::Subject::Format;
+    test.format = format;
+    return test;
+}
+
+FieldTest CompareYear(const FilterOperator& op, int number) {
+    FieldTest test = FieldTest::Compare(op.sql, number);
+    test.subject = FieldTest::Subject::Year;
+    return test;
+}
+
+/// Weeks run from Monday to Sunday. "=" is open at both ends, after the Sunday before the week and
+/// before the Monday after it.
+FieldTest TestWeek(const FilterOperator& op, const QDateTime& inWeek) {
+    const QDateTime monday(inWeek.date().addDays(1 - inWeek.date().dayOfWeek()), QTime(0, 0),
+                           Qt::UTC);
+    if (op.Is(u"=") || op.Is(u"<>"))
+        return {.kind = op.Is(u"=") ? FieldTest::Kind::All : FieldTest::Kind::NotAll,
+                .parts = {FieldTest::Compare(u">", monday.addDays(-1)),
+                          FieldTest::Compare(u"<", monday.addDays(7))}};
+    if (op.Is(u">") || op.Is(u"<="))
+        return FieldTest::Compare(op.sql, monday.addDays(6));
+    if (op.Is(u"<") || op.Is(u">="))
+        return FieldTest::Compare(op.sql, monday);
+    return {};
+}
+
+FieldTest TestPhrase(const FilterOperator& op, DatePhrase phrase) {
+    const PhraseRule rule = RuleOf(phrase);
+    const QDateTime reference = Values::Now().addMonths(rule.months).addDays(rule.days);
+    if (rule.format == week)
+        return TestWeek(op, reference);
+    if (rule.format == year)
+        return CompareYear(op, reference.date().year());
+    const QString format = rule.format.toString();
+    return CompareFormat(op, format, Values::Format(reference, format));
+}
+
+/// A time alone is sought on any day.
+FieldTest TestDate(const FilterOperator& op, const QDateTime& date, const QString& typed) {
+    if (IsLikeAny(typed, true, {u"#:*"_s, u"##:*"_s})) {
+        const QString format = typed.count(u':') == 2 ? u"HH:mm:ss"_s : u"HH:mm"_s;
+        return CompareFormat(op, format, date.toString(format));
+    }
+    FieldTest test = FieldTest::Compare(op.sql, date);
+    test.withTime = typed.contains(u':');
+    return test;
+}
+
+/// A day finds all its hours, a minute all its seconds.
+FieldTest TestTypedDate(const FilterOperator& op, const QDateTime& date, const QString& typed) {
+    if (IsLikeAny(typed, true, {u"##.##.####"_s, u"##.##.##"_s}))
+        return CompareFormat(op, day.toString(), date.toString(day));
+    if (IsLike(typed, u"##.##.#### ##:##"))
+        return CompareFormat(op, u"yyyy-MM-dd HH:mm"_s, date.toString(u"yyyy-MM-dd HH:mm"));
+    return TestDate(op, date, typed);
+}
+
+bool IsTypedAs(const QString& format, const QString& value) {
+    return !format.isEmpty() &&
+           IsLike(value, MaskWordChars(Values::Format(Values::Now(), format), u'?'));
+}
+
+}  // namespace
+
+FieldTest BuildDatePhraseCondition(const FilterOperator& op, const QString& value,
+                                   const QString& format) {
+    const QString typed = value.trimmed();
+    if (typed.isEmpty() && op.TakesPattern())
+        return {.kind = op.Is(u"LIKE") ? FieldTest::Kind::IsNull : FieldTest::Kind::IsNotNull};
+    if (typed.isEmpty())
+        return FieldTest::CompareWithNothing(op.sql);
+    if (const auto phrase = DatePhraseFromText(typed))
+        return TestPhrase(op, *phrase);
+    if ((op.Is(u"=") || op.Is(u"<>")) && IsTypedAs(format, typed))
+        return CompareFormat(op, format, typed);
+    if (const auto date = Values::ReadDate(typed))
+        return TestTypedDate(op, *date, typed);
+    if (op.TakesPattern())
+        return FieldTest::Compare(op.sql, typed);
+    if (IsLike(typed, u"[12]###"))
+        return CompareYear(op, typed.toInt());
+
+    // "05.03.2024г"
+    const QString digits = KeepNumberChars(typed, u".:-/ ").trimmed();
+    const auto date = Values::ReadDate(digits);
+    return date ? TestDate(op, *date, digits) : FieldTest{.kind = FieldTest::Kind::Never};
+}
+
+std::optional<QDateTime> ReadMoment(const QString& value) {
+    const auto phrase = DatePhraseFromText(value.trimmed());
+    if (!phrase)
+        return Values::ReadDate(value);
+    const PhraseRule rule = RuleOf(*phrase);
+    if (rule.format == moment)
+        return Values::Now();
+    return rule.format == day ? std::optional(Values::Today().addDays(rule.days)) : std::nullopt;
+}

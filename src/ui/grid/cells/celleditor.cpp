@@ -1,0 +1,310 @@
+#include "ui/grid/cells/celleditor.h"
+
+#include "ui/grid/celltext.h"
+#include "ui/grid/griddropdown.h"
+#include "ui/grid/gridparts.h"
+#include "ui/windows/loadedwindows.h"
+#include "util/messages.h"
+#include "util/values/value.h"
+
+#include <QEvent>
+#include <QKeyEvent>
+#include <QScopedValueRollback>
+
+#include <algorithm>
+#include <utility>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Returns true, and shows a notice, when reading the row anew has brought another value than the
+/// one that the user saw.
+bool WarnOfUnseenChange(const GridColumn& column, const QVariant& seen) {
+    const bool differs = CellText(seen) != CellText(column.Value());
+    if (differs)
+        Messages::Installed().ShowNotice(u"Это значение изменил другой пользователь"_s, 5);
+    return differs;
+}
+
+}  // namespace
+
+CellEditor::CellEditor(GridParts& parts) : m_parts(parts), m_list(parts) {
+    connect(&m_list, &CellList::Chosen, this, &CellEditor::Choose);
+}
+
+bool CellEditor::MayOpen(GridColumn& column, QChar key) {
+    const bool allowed =
+        m_parts.settings.allowUpdate || m_parts.cursor.OnEmptyLine() || m_parts.row.IsNew();
+    if (!allowed || column.Locked() || GridColumns::FieldOf(column) < 0 ||
+        m_parts.cursor.Line() < 0 || !m_parts.grid.isEnabled() ||
+        !m_parts.model.Rows()->Updatable() || !m_parts.row.ReadAnew())
+        return false;
+    const int line = m_parts.cursor.Line();
+    bool cancel = false;
+    const auto ask = [&](GridEvents& events) { events.BeforeColEdit(column, key, cancel); };
+    return m_parts.Tell(ask) && !cancel && !IsOpen() && column.ColIndex() >= 0 &&
+           m_parts.cursor.Line() == line;
+}
+
+bool CellEditor::Open(GridColumn& column, QChar key) {
+    if (IsOpenIn(column))
+        return true;
+    if (column.Items().GetPresentation() == ValueItems::CheckBox || !Close())
+        return false;
+    const QVariant seen = column.Value();
+    if (!MayOpen(column, key))
+        return false;
+    const bool isUnseen = WarnOfUnseenChange(column, seen);
+    Start(column, EditedText(column, column.Value()));
+    m_box = new CellBox(column, m_parts.view.viewport());
+    m_box->SetText(m_openedText);
+    // It may write the ends of lines in another way, which is no change of the user's.
+    m_openedText = m_box->Text();
+    m_box->Select(0, int(m_openedText.size()));
+    m_box->Field().installEventFilter(this);
+    connect(m_box, &CellBox::Typed, this, &CellEditor::Typed);
+    connect(m_box, &CellBox::LineCountChanged, this, &CellEditor::PlaceBox);
+    m_parts.view.OpenBox(m_index);
+    // Typing replaces the selection, and must not wipe out a text that the user has never read.
+    if (isUnseen && m_box)
+        m_box->Select(int(m_openedText.size()), 0);
+    m_parts.Tell([&](GridEvents& events) { events.ColEdit(column); });
+    return IsOpenIn(column);
+}
+
+void CellEditor::Start(GridColumn& column, const QString& text) {
+    m_column = &column;
+    m_index = m_parts.model.index(m_parts.cursor.Line(), column.ColIndex());
+    m_openedText = m_text = text;
+    m_exact.reset();
+    m_beganRow = false;
+}
+
+void CellEditor::Toggle(GridColumn& column) {
+    if (!Close())
+        return;
+    const QVariant value = column.Value();
+    // When another user has just set the tick, a click that was meant to set it must not clear it.
+    if (!MayOpen(column, u' ') || WarnOfUnseenChange(column, value))
+        return;
+    Start(column, CellText(value));
+    m_parts.Tell([&](GridEvents& events) { events.ColEdit(column); });
+    if (IsOpenIn(column)) {
+        SetValue(IsTicked(value) ? 0 : -1);
+        // The refusal was told; `Close` would tell it again.
+        if (!m_parts.row.Begin())
+            return Cancel();
+        m_parts.Tell([&](GridEvents& events) { events.Change(column); });
+    }
+    // A refused tick has no text to keep.
+    if (!Close())
+        Cancel();
+}
+
+bool CellEditor::Close() {
+    if (!IsOpen())
+        return true;
+    // The host is still asked about this text.
+    if (m_isAsking)
+        return false;
+    GridColumn& column = *m_column;
+    const bool changed =
+        m_exact ? CellText(*m_exact) != CellText(Stored()) : Text() != m_openedText;
+    if (changed && !Store()) {
+        TakeFocus();
+        return false;
+    }
+    End(!changed);
+    if (changed)
+        m_parts.Tell([&](GridEvents& events) { events.AfterColUpdate(column); });
+    m_parts.Tell([&](GridEvents& events) { events.AfterColEdit(column); });
+    return true;
+}
+
+bool CellEditor::Store() {
+    GridColumn& column = *m_column;
+    bool cancel = false;
+    {
+        const QScopedValueRollback asking(m_isAsking, true);
+        const QVariant old = HostValue(Stored());
+        const auto ask = [&](GridEvents& events) { events.BeforeColUpdate(column, old, cancel); };
+        cancel = !m_parts.Tell(ask) || cancel;
+    }
+    if (cancel || !IsOpenIn(column))
+        return false;
+    if (column.DropDownList())
+        m_list.Read(column, Text(), false);
+    const std::optional<QVariant> value = Meant();
+    if (!value)
+        return m_parts.Refuse(
+            {DbError::Kind::Mismatch,
+             u"Значения '%1' нет в списке поля '%2'."_s.arg(Text(), column.Caption())});
+    if (!m_parts.row.Begin())
+        return false;
+    const std::optional<DbError> error = m_parts.row.Put(column, *value);
+    return !error || m_parts.Refuse(*error);
+}
+
+void CellEditor::Cancel() {
+    if (!IsOpen())
+        return;
+    GridColumn& column = *m_column;
+    End(true);
+    m_parts.Tell([&](GridEvents& events) { events.AfterColEdit(column); });
+}
+
+void CellEditor::End(bool unchanged) {
+    m_column = nullptr;
+    m_list.Close();
+    RemoveBox();
+    const bool beganRow = std::exchange(m_beganRow, false);
+    if (unchanged && beganRow && (m_parts.row.IsNew() || !m_parts.row.IsChanged()))
+        m_parts.row.Discard();
+}
+
+void CellEditor::RemoveBox() {
+    if (!m_box)
+        return;
+    m_text = m_box->Text();
+    // It lives on until the program is idle, and may still get a key.
+    m_box->disconnect(this);
+    m_parts.view.CloseBox(*std::exchange(m_box, nullptr));
+}
+
+void CellEditor::TakeFocus() {
+    if (!m_box || m_box->Field().hasFocus())
+        return;
+    m_box->Field().setFocus();
+    m_box->Select(m_selection.first, m_selection.second);
+}
+
+QVariant CellEditor::Stored() const {
+    return m_parts.model.Value(m_index.row(), GridColumns::FieldOf(*m_column));
+}
+
+std::optional<QVariant> CellEditor::Meant() const {
+    if (m_exact)
+        return m_exact;
+    // An untouched date keeps the time that its format hides.
+    if (Text() == m_openedText)
+        return Stored();
+    if (m_column->DropDownList() && !CellList::Has(*m_column, Text()))
+        return {};
+    return TypedValue(*m_column, Text());
+}
+
+QVariant CellEditor::Value() const {
+    return Meant().value_or(Text());
+}
+
+void CellEditor::SetText(const QString& text) {
+    m_exact.reset();
+    if (m_box)
+        m_box->SetText(text);
+    else
+        m_text = text;
+}
+
+void CellEditor::SetValue(const QVariant& value) {
+    SetText(EditedText(*m_column, value));
+    m_exact = value;
+}
+
+void CellEditor::Typed() {
+    GridColumn& column = *m_column;
+    m_exact.reset();
+    m_parts.view.scrollTo(m_index);
+    if (!m_parts.row.Begin())
+        return Cancel();
+    if (!IsOpenIn(column))
+        return;
+    const QString typed = Text();
+    if (column.CompleteWhileTyping() && !m_isDeleting)
+        Complete(typed);
+    m_parts.Tell([&](GridEvents& events) { events.Change(column); });
+    if (IsOpenIn(column))
+        m_list.Follow(column, typed);
+}
+
+void CellEditor::Complete(const QString& typed) {
+    const QString whole = m_list.Completion(*m_column, typed);
+    if (whole.size() <= typed.size() || m_box->SelStart() < typed.size())
+        return;
+    m_box->SetText(whole);
+    m_box->Select(int(typed.size()), int(whole.size() - typed.size()));
+}
+
+void CellEditor::Choose(const QVariant& value, GridDropDown* dropDown) {
+    if (!IsOpen())
+        return;
+    GridColumn& column = *m_column;
+    SetValue(value);
+    if (!m_parts.row.Begin())
+        return Cancel();
+    if (dropDown)
+        dropDown->TellChosen(column);
+    else
+        m_parts.Tell([&](GridEvents& events) { events.ComboSelect(column); });
+    Close();
+}
+
+QWidget* CellEditor::createEditor(QWidget*, const QStyleOptionViewItem&, const QModelIndex&) const {
+    return m_box;
+}
+
+void CellEditor::destroyEditor(QWidget* editor, const QModelIndex&) const {
+    // It may be closed by a box that one of its own keys has opened.
+    DestroyWhenIdle(editor);
+}
+
+void CellEditor::updateEditorGeometry(QWidget*, const QStyleOptionViewItem&,
+                                      const QModelIndex&) const {
+    PlaceBox();
+}
+
+/// Keeps the caret in sight: the box ends at the edge of the grid, and grows with its lines.
+void CellEditor::PlaceBox() const {
+    if (!m_column || !m_box)
+        return;
+    const QRect room = m_parts.view.viewport()->rect();
+    QRect rect = m_parts.painter.BoxRect(*m_column, Line());
+    if (m_box->IsMultiline())
+        rect.adjust(-1, -1, 1, 1);
+    if (rect.intersects(room)) {
+        rect.setLeft(std::max(rect.left(), room.left()));
+        rect.setRight(std::min(rect.right(), room.right()));
+        if (m_box->IsMultiline()) {
+            rect.setHeight(
+                std::min(std::max(rect.height(), m_box->HeightOfLines()), room.height()));
+            rect.moveBottom(std::min(rect.bottom(), room.bottom()));
+        }
+    }
+    m_box->setGeometry(rect);
+}
+
+bool CellEditor::eventFilter(QObject*, QEvent* event) {
+    if (!m_box)
+        return false;
+    switch (event->type()) {
+        case QEvent::FocusOut:
+            m_selection = {m_box->SelStart(), m_box->SelLength()};
+            return false;
+        case QEvent::MouseButtonDblClick:
+            // The first click has opened the cell.
+            m_parts.Tell([&](GridEvents& events) { events.DblClick(m_parts.grid); });
+            return !m_box;
+        case QEvent::ShortcutOverride:
+            // Esc belongs to the cell before the window gets it.
+            if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape)
+                event->accept();
+            return false;
+        case QEvent::KeyPress: {
+            auto& key = *static_cast<QKeyEvent*>(event);
+            m_isDeleting = key.key() == Qt::Key_Backspace || key.key() == Qt::Key_Delete;
+            return m_parts.keys.Press(key);
+        }
+        default:
+            return false;
+    }
+}

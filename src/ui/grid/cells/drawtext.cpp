@@ -1,0 +1,57 @@
+#include "ui/grid/cells/drawtext.h"
+
+#include <QPainter>
+#include <QRegularExpression>
+#include <QTextLayout>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QStringList BreakText(const QPainter& painter, int width, QString text, int lines) {
+    text.replace(u"\r\n"_s, u"\n"_s).replace(u'\r', u'\n').replace(u'\n', QChar::LineSeparator);
+    QTextLayout layout(text, painter.font(), painter.device());
+    QTextOption option;
+    option.setWrapMode(QTextOption::WordWrap);
+    layout.setTextOption(option);
+    QStringList broken;
+    layout.beginLayout();
+    for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
+        line.setLineWidth(width);
+        const bool isLast = broken.size() + 1 == lines;
+        broken += text.mid(line.textStart(), isLast ? -1 : line.textLength()).trimmed();
+        if (isLast)
+            break;
+    }
+    layout.endLayout();
+    return broken;
+}
+
+/// The "…" is measured right only where nothing else ends a line.
+QString WithoutBreaks(QString text) {
+    static const QRegularExpression breaks(u"[\\r\\n\\x{2028}]+"_s);
+    return text.replace(breaks, u" "_s);
+}
+
+}  // namespace
+
+void DrawText(QPainter& painter, const QRect& rect, Qt::Alignment alignment, const QString& text,
+              int lines) {
+    const QFontMetrics metrics = painter.fontMetrics();
+    const int height = metrics.lineSpacing();
+    const int fitting = std::clamp(rect.height() / height, 1, std::max(lines, 1));
+    const QStringList broken =
+        fitting == 1 ? QStringList(text) : BreakText(painter, rect.width(), text, fitting);
+    int top = rect.top();
+    if (alignment & Qt::AlignVCenter)
+        top += (rect.height() - int(broken.size()) * height) / 2;
+    for (const QString& line : broken) {
+        painter.drawText(
+            QRect(rect.left(), top, rect.width(), height),
+            int(alignment & Qt::AlignHorizontal_Mask) | Qt::AlignVCenter | Qt::TextSingleLine,
+            metrics.elidedText(WithoutBreaks(line), Qt::ElideRight, rect.width()));
+        top += height;
+    }
+}

@@ -1,0 +1,69 @@
+#include "ui/grid/input/gridmouse.h"
+
+#include "ui/grid/gridparts.h"
+
+#include <QMouseEvent>
+#include <QScopedValueRollback>
+
+GridMouse::Cell GridMouse::CellAt(QPoint point) const {
+    const QModelIndex index = m_parts.view.indexAt(point);
+    return index.isValid() ? Cell{index.row(), &m_parts.columns[index.column()]} : Cell{};
+}
+
+void GridMouse::Press(QMouseEvent& event) {
+    const QPoint point = event.position().toPoint();
+    const bool isLeft = event.button() == Qt::LeftButton;
+    m_parts.frame.TellMouse(*m_parts.view.viewport(), point, &GridEvents::MouseDown,
+                            event.button());
+
+    const Cell cell = CellAt(point);
+    m_cell = {};
+    m_wasCurrent =
+        cell.column && cell.line == m_parts.cursor.Line() && cell.column == m_parts.cursor.Column();
+    if (!cell.column) {
+        m_parts.cell.TakeFocus();
+        return;
+    }
+    if (isLeft)
+        m_parts.marks.Set({});
+    const QScopedValueRollback pressed(m_pressed, true);
+    // A column without focus leaves the cursor in its column.
+    GridColumn* column = cell.column->AllowFocus() ? cell.column.data() : m_parts.cursor.Column();
+    if (column && m_parts.cursor.MoveTo(cell.line, *column) && isLeft)
+        m_cell = cell;
+}
+
+void GridMouse::Move(QMouseEvent& event) {
+    m_parts.frame.TellMouseMove(*m_parts.view.viewport(), event.position().toPoint());
+}
+
+void GridMouse::Release(QMouseEvent& event) {
+    const QPoint point = event.position().toPoint();
+    if (event.button() == Qt::LeftButton && m_cell.column && CellAt(point) == m_cell)
+        Click(point);
+    m_cell = {};
+    m_parts.frame.TellMouseUp(*m_parts.view.viewport(), point, event.button());
+}
+
+void GridMouse::Click(QPoint point) {
+    GridColumn& column = *m_cell.column;
+    if (column.ColIndex() < 0 || m_cell.line != m_parts.cursor.Line() || !column.AllowFocus())
+        return;
+    if (m_parts.rowClicked)
+        return m_parts.rowClicked();
+    if (column.Items().GetPresentation() == ValueItems::CheckBox)
+        return m_parts.cell.Toggle(column);
+    if (!m_wasCurrent || &column != m_parts.cursor.Column())
+        return;
+    if (m_parts.painter.ButtonRect(column).contains(point))
+        m_parts.PressButton(column);
+    else if (m_parts.cell.Open(column))
+        m_parts.cell.Box()->PlaceCaret(point);
+}
+
+void GridMouse::DoubleClick(QMouseEvent& event) {
+    Press(event);
+    const Cell cell = CellAt(event.position().toPoint());
+    if (cell.column && cell.line == m_parts.cursor.Line())
+        m_parts.Tell([&](GridEvents& events) { events.DblClick(m_parts.grid); });
+}

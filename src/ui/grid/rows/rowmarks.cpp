@@ -1,0 +1,44 @@
+#include "ui/grid/rows/rowmarks.h"
+
+#include "ui/grid/gridparts.h"
+#include "util/values/value.h"
+
+void RowMarks::Set(const QList<QVariant>& bookmarks) {
+    if (bookmarks == m_bookmarks)
+        return;
+    m_bookmarks = bookmarks;
+    m_texts.clear();
+    for (const QVariant& bookmark : bookmarks)
+        m_texts.insert(bookmark.toString());
+    m_parts.view.RepaintCells();
+    m_parts.Tell([&](GridEvents& events) { events.SelChange(m_parts.grid); });
+}
+
+void RowMarks::Extend(int from, int to) {
+    if (m_bookmarks.isEmpty())
+        m_anchor = from;
+    Click(to, Qt::ShiftModifier);
+}
+
+void RowMarks::Click(int line, Qt::KeyboardModifiers modifiers) {
+    const QVariant bookmark = m_parts.model.Bookmark(line);
+    if (!Values::HasValue(bookmark))
+        return;
+    QList<QVariant> marked;
+    if (modifiers & Qt::ShiftModifier && m_anchor >= 0) {
+        const int step = line < m_anchor ? -1 : 1;
+        for (int i = m_anchor; i != line + step; i += step) {
+            // The empty line has none, nor has a line beyond the end of a table that got shorter.
+            if (const QVariant between = m_parts.model.Bookmark(i); Values::HasValue(between))
+                marked += between;
+        }
+        return Set(marked);
+    }
+    m_anchor = line;
+    if (modifiers & Qt::ControlModifier) {
+        marked = m_bookmarks;
+        if (marked.removeAll(bookmark) > 0)
+            return Set(marked);
+    }
+    Set(marked << bookmark);
+}
