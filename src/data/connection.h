@@ -1,8 +1,7 @@
 #pragma once
 
 #include "data/dberror.h"
-#include "data/jet/tokens.h"
-#include "data/jet/translator.h"
+#include "data/jet/resultcolumn.h"
 #include "data/storedcolumn.h"
 
 #include <QList>
@@ -21,6 +20,9 @@ class Schema;
 class Statement;
 struct PreparedSelection;
 struct ServerTexts;
+namespace Jet {
+class Tokens;
+}
 
 /// What a SELECT will give, told without running it.
 struct QueryDescription {

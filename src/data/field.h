@@ -1,6 +1,6 @@
 #pragma once
 
-#include "data/jet/translator.h"
+#include "data/jet/resultcolumn.h"
 
 #include <QString>
 #include <QVariant>

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "data/jet/syntax.h"
-
 #include <QString>
 #include <QStringList>
 
@@ -11,6 +9,9 @@
 #include <vector>
 
 class Database;
+namespace Jet {
+struct Query;
+}
 
 /// A column as the file declares it.
 struct SchemaColumn {

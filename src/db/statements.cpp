@@ -1,5 +1,6 @@
 #include "db/statements.h"
 
+#include "data/jet/tokens.h"
 #include "db/currenterror.h"
 #include "sql/text/likewildcards.h"
 #include "util/messages.h"

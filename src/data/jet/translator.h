@@ -1,5 +1,6 @@
 #pragma once
 
+#include "data/jet/resultcolumn.h"
 #include "data/jet/syntax.h"
 
 #include <QByteArray>
@@ -11,18 +12,6 @@
 class Schema;
 
 namespace Jet {
-
-/// What one column of a result is, told without a row read.
-struct ResultColumn {
-    QString name;
-    int type = 0;  ///< ADO type
-    int size = 0;
-    /// Stored names of the field that it shows; empty for calculated ones.
-    QString table;
-    QString field;
-    int source = -1;  ///< place of that table in `Selection::sources`
-    bool counter = false;
-};
 
 /// One table behind a selection; a table joined twice stands here twice.
 struct SourceTable {

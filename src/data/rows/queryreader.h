@@ -1,6 +1,7 @@
 #pragma once
 
 #include "data/connection.h"
+#include "data/jet/translator.h"
 #include "data/rows/columns.h"
 #include "data/rows/condition.h"
 #include "data/rows/packedrow.h"

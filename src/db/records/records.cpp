@@ -1,3 +1,4 @@
+#include "data/jet/tokens.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/host.h"

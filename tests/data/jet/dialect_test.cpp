@@ -1,6 +1,7 @@
 #include "data/connection.h"
 #include "data/dberror.h"
 #include "data/dbfile.h"
+#include "data/jet/tokens.h"
 #include "util/values/clock.h"
 #include "util/values/date.h"
 #include "util/values/value.h"

@@ -1,6 +1,7 @@
 #include "data/connection.h"
 #include "data/declaration.h"
 #include "data/indexnames.h"
+#include "data/jet/tokens.h"
 #include "data/odbc/catalogue/columnchanger.h"
 #include "data/odbc/catalogue/servercatalogue.h"
 #include "util/values/adotype.h"

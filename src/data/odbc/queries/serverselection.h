@@ -1,6 +1,7 @@
 #pragma once
 
 #include "data/connection.h"
+#include "data/jet/translator.h"
 #include "data/odbc/queries/columnsread.h"
 #include "data/odbc/servertexts.h"
 

@@ -1,6 +1,7 @@
 #include "data/replica/exchange/receiving.h"
 
 #include "data/file/filebackend.h"
+#include "data/jet/tokens.h"
 #include "data/replica/exchange/alignment.h"
 #include "data/replica/exchange/tablemerge.h"
 #include "data/replica/member/marks.h"
