@@ -6,16 +6,15 @@
 /// folder that holds their data.
 inline constexpr QLatin1StringView ProductTitle{"Orlanda"};
 
-/// The name under which the program keeps what belongs to it on this machine and in a database.
-/// Never shown: editions with other titles keep it.
+/// The name under which the program keeps its settings on this machine and in a database. It is
+/// never shown, and editions with other titles use the same.
 inline constexpr QLatin1StringView ApplicationName{"Orlanda"};
 
-/// "Major.revision". A database that a higher one has used is closed to lower ones.
+/// "Major.revision". An older version refuses to open a database that a newer one has used.
 extern const QLatin1StringView ProductVersion;
-/// Of this version.
 inline constexpr QLatin1StringView ProductReleaseDate{"26.12.2026"};
 
 inline constexpr QLatin1StringView ProductSite{ORLANDA_SITE};
 inline constexpr QLatin1StringView ProductEmail{ORLANDA_EMAIL};
-/// Who holds the copyright, in any alphabet.
+/// The holder of the copyright. The name may contain letters of any alphabet.
 inline constexpr QUtf8StringView ProductMaker{ORLANDA_MAKER};

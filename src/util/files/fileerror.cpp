@@ -6,7 +6,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// The system's own texts are English whatever the user speaks.
+// Says it in Russian, since the operating system's own error texts may be in English.
 QString Reason(int systemError) {
     switch (systemError) {
         case ENOENT:

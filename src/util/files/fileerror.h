@@ -4,10 +4,10 @@
 
 #include <exception>
 
-/// A file or folder that could not be read or written, told for people.
+/// Thrown when a file or folder can't be read or written. Its text is meant for the user.
 class FileError : public std::exception {
 public:
-    /// `systemError` is the errno of the failed call; its reason is put behind the text.
+    /// Appends the reason of the failed system call to the text. `systemError` is its `errno`.
     explicit FileError(const QString& text, int systemError = 0);
 
     const QString& Text() const { return m_text; }

@@ -12,12 +12,14 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// A disk that does not know the call is no failure; one that lost the bytes is.
+// Returns true only for errors after which the data may not be on disk. A file system that does not
+// support the call is no failure.
 bool BytesWereLost(int syncResult) {
     return syncResult != 0 && (errno == EIO || errno == ENOSPC || errno == EDQUOT);
 }
 
-// Without it a power cut can undo the renaming, and with it a backup reported as made.
+// Writes the folder's entry for the new file to disk. Otherwise a power cut could undo the
+// renaming, and a backup that was reported as made would be missing.
 void SyncFolder(const QString& folder) {
     const int descriptor = ::open(QFile::encodeName(folder).constData(), O_RDONLY | O_CLOEXEC);
     if (descriptor < 0)

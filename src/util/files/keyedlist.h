@@ -8,8 +8,8 @@
 #include <unordered_map>
 #include <vector>
 
-/// Values by name, in the order in which the names were added. Letter case counts only when asked:
-/// names are then one when the database holds them for one (Cyrillic included).
+/// Values by name, in the order in which the names were added. By default names that differ only in
+/// letter case are the same, by the database's rules (Cyrillic included).
 template <class T = QString>
 class KeyedList {
 public:
@@ -27,14 +27,14 @@ public:
         return place == m_places.end() ? defaultValue : m_items[place->second].value;
     }
 
-    /// A name that is there keeps its value; false then.
+    /// Returns false, and keeps the old value, when the name is in the list already.
     bool Add(const QString& key, const T& value) {
         const bool isNew = m_places.try_emplace(Folded(key), m_items.size()).second;
         if (isNew)
             m_items.push_back({key, value});
         return isNew;
     }
-    /// A name that is there takes the value and keeps its place.
+    /// Adds the name or replaces its value. A name that is in the list already keeps its position.
     void Set(const QString& key, const T& value) {
         if (!Add(key, value))
             m_items[m_places[Folded(key)]].value = value;
@@ -74,9 +74,9 @@ private:
     std::unordered_map<std::string, size_t> m_places;
 };
 
-/// Loads a text of items "name|value" into the list: a name that is there takes the new value, the
-/// others stay. Items are divided by "~", in a text without one by line ends; never by "," or ";",
-/// which values hold ("Адрес|Ржев, Ленина 5").
+/// Adds the items "name|value" of a text to the list, and replaces the values of names that it has
+/// already. "~" separates the items, or line ends when the text has no "~". "," and ";" never do,
+/// since values contain them ("Адрес|Ржев, Ленина 5").
 void TextToDictionary(KeyedList<>& dictionary, const QString& text);
 QString DictionaryToText(const KeyedList<>& dictionary, const QString& nameSeparator,
                          const QString& itemSeparator);

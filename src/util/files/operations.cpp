@@ -22,14 +22,15 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Plain files in the order of their names. An empty folder would mean the working folder.
+// Returns the folder's files, without sub-folders, sorted by name. An empty path gives none; Qt
+// would read it as the working folder.
 QFileInfoList FilesOf(const QString& folder) {
     if (folder.isEmpty())
         return {};
     return QDir(FromStoredPath(folder)).entryInfoList(QDir::Files, QDir::Name);
 }
 
-// Some network disks keep no time of creation.
+// Uses the time of the last change on network disks that store no time of creation.
 QDateTime CreationTime(const QFileInfo& file) {
     const QDateTime created = file.birthTime();
     return created.isValid() ? created : file.lastModified();
@@ -39,7 +40,8 @@ bool IsOlder(const QFileInfo& left, const QFileInfo& right) {
     return CreationTime(left) < CreationTime(right);
 }
 
-// The number at the end of a name's free part: "" is the first file, "2024" no number of ours.
+// Returns the number at the end of the part of a file name that the mask leaves open. An empty part
+// counts as 1, and a number such as 2024, which is no running number, as 0.
 int FileNumber(QStringView freePart) {
     qsizetype start = freePart.size();
     while (start > 0 && freePart[start - 1].isDigit())
@@ -227,7 +229,8 @@ QString ReadTextFile(const QString& path) {
     if (file.error() != QFileDevice::NoError)
         throw ReadError(found, errno);
 
-    // Stateless, or a last letter of code page 1251 would pass as the beginning of a longer one.
+    // Stateless, so that a last letter in code page 1251 is an error and not taken for the
+    // beginning of a longer UTF-8 character.
     QStringDecoder utf8(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
     const QString text = utf8(bytes);
     return utf8.hasError() ? QStringDecoder("windows-1251")(bytes) : text;

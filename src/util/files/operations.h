@@ -9,7 +9,7 @@
 
 enum class SizeUnit : qint64 { Bytes = 1, Kb = 1 << 10, Mb = 1 << 20, Gb = 1 << 30 };
 
-/// Rounded half to even; 0 for a missing file.
+/// Returns the size in whole units, rounded half to even, or 0 when the file is missing.
 qint64 GetFileSize(const QString& path, SizeUnit unit);
 
 struct FileMaskOptions {
@@ -17,47 +17,50 @@ struct FileMaskOptions {
     QString exclusionMask = {};
 };
 
-/// Of the files that match the mask (`* ? #`), the path of the one with the shortest name; a
-/// folder is asked only when those before it have none. Empty when there is none at all.
+/// Returns the path of the file with the shortest name that matches the mask (`* ? #`), from the
+/// first folder that has a match. Returns an empty text when none has.
 QString FindFileByMask(const QString& mask, const QStringList& folders,
                        const FileMaskOptions& options = {});
 
-/// By the time of creation; the extension without its dot, empty for all files. Empty when there
-/// is none.
+/// Returns the path of the file that was created last, or an empty text when there is none. The
+/// extension is given without its dot; an empty one allows all files.
 QString GetNewestFile(const QString& folder, const QString& extension = {});
 
-/// A free name for a mask like "NewDatabase*.mdb" in the folder (empty: the data folder), without
-/// the folder: "NewDatabase.mdb", then one more than the highest number. Numbers from 99 on are
-/// taken for years and the like, and don't count.
+/// Returns a free file name, without its folder, for a mask like "NewDatabase*.mdb":
+/// "NewDatabase.mdb" when no file matches, otherwise the highest number in use plus one. Numbers
+/// from 99 on are taken for years and the like and are ignored. An empty folder stands for the data
+/// folder.
 QString GetNextNumberedFileName(const QString& mask, const QString& folder = {});
 
-/// Deletes the folder's own plain files that match either mask, read-only ones too. What can't be
-/// deleted stays.
+/// Deletes the files that match either mask, read-only ones too, but not those in sub-folders.
+/// Files that can't be deleted are skipped.
 void DeleteFilesByMask(const QString& folder, const QString& mask, const QString& mask2 = {});
 
-/// Replaces the target only when the copy is whole. Throws `FileError`.
+/// Replaces the target only when the copy is complete. Throws `FileError`.
 void CopyFileContents(const QString& source, const QString& target);
 
 struct CopyTexts {
     QString statusText = {};
     QString doneText = {};
-    /// The program is ending: no waits, and the done text stays.
+    /// Set while the program is closing. The copy then shows no status text before it begins, does
+    /// not pause, and leaves `doneText` in the status bar.
     bool endApp = false;
-    /// Of the message about a missing target folder.
+    /// The icon of the message that the target folder is missing.
     Messages::Icon icon = Messages::Icon::Warning;
 };
 using CopyWork = std::function<void(const QString& source, const QString& target)>;
 
-/// Copies a file over an existing target or none; a target folder whose parent exists is made.
-/// Tells the user what went wrong; the old target is then as it was. A database needs a `copy` of
-/// its own: reading the file while it is open drops its locks.
+/// Copies a file and replaces an existing target. Creates the target folder if its parent exists.
+/// On failure it shows the user a message, leaves the old target as it was and returns false. For a
+/// database pass a `copy` function: reading the file while it is open releases its locks.
 bool CopyFileSafe(const QString& source, const QString& target, const CopyTexts& texts = {},
                   const CopyWork& copy = {});
 
-/// After the path in a file field was changed: gives the file itself the new name, when it is
-/// only the name that differs and the new one is free. True when the file got it.
+/// Renames the file after the user has changed its path in a field of file links. It does so only
+/// when just the name differs, not the folder, and no file has the new name. Returns whether the
+/// file was renamed.
 bool RenameStoredFile(int linkKind, const QString& newPath, const QString& oldPath, bool ask);
 
-/// UTF-8, or code page 1251 where the bytes are none. Raises FileError.
+/// Reads UTF-8, or code page 1251 when the bytes are no valid UTF-8. Throws `FileError`.
 QString ReadTextFile(const QString& path);
 QStringList ReadFileLines(const QString& path);

@@ -20,7 +20,7 @@ QString keptDataFolder;
 QString MakeDataFolder() {
     const QStringList parents = {
         QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation), QDir::homePath()};
-    // The documents folder may appear after the first start; the data stay where they are.
+    // The folder may be in either place, since a documents folder can appear after the first start.
     for (const QString& parent : parents) {
         const QString folder = CombinePath(parent, ProductTitle);
         if (QFileInfo(folder).isDir())
@@ -42,7 +42,7 @@ bool EndsWithSlash(const QString& path) {
     return !path.isEmpty() && IsSlash(path.back());
 }
 
-// The root folder stays "/".
+// Leaves the root folder "/" as it is.
 QString WithoutTrailingSlash(QString path) {
     while (path.size() > 1 && EndsWithSlash(path))
         path.chop(1);
@@ -62,7 +62,7 @@ void Shorten(QString& text, qsizetype length) {
 QString FromStoredPath(const QString& path) {
     if (!path.contains(u'\\'))
         return path;
-    // The longest part that exists keeps its name, so that a new file can lie in such a folder.
+    // The longest part that exists is kept as it is, since a folder's own name may contain a "\".
     qsizetype existing = path.size();
     while (existing > 0 && !QFileInfo::exists(path.first(existing)))
         existing = qMax(path.lastIndexOf(u'/', existing - 1), 0);
@@ -166,8 +166,8 @@ QString CleanFileName(const QString& text, const FileNameCleaning& how) {
         name.remove(part);
     if (how.maxLength > 0)
         Shorten(name, how.maxLength);
-    // A name holds 255 bytes here, a Russian letter takes two of them; an extension is still to
-    // come, and while the file is written the ending of a temporary name.
+    // A file name may have 255 bytes here, and a Russian letter takes two. The rest is left for the
+    // extension and for the ending of the temporary file.
     constexpr qsizetype maxBytes = 240;
     while (name.toUtf8().size() > maxBytes)
         Shorten(name, qMin(name.size() - 1, maxBytes));

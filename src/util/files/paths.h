@@ -3,17 +3,18 @@
 #include <QString>
 #include <QStringList>
 
-/// Paths are divided by "/". Older databases hold paths with "\", drive letters and "\\server";
-/// every function of this folder takes them too and reads "\" as "/", but a file or folder whose
-/// very name holds a "\" is taken as it is when it exists. Results are written with "/".
+/// Replaces the "\" of a stored path by "/". Older databases contain paths with "\", drive letters
+/// and "\\server", and every function of this folder accepts them. When a file or folder exists
+/// whose own name contains a "\", that part of the path stays unchanged.
 QString FromStoredPath(const QString& path);
 
-/// The folder named by the product title in the user's documents folder, or in the home folder
-/// where there is none; made when missing. Worked out once and kept. Without a "/" at the end.
-/// Raises FileError when it can't be made: the program can't go on then.
+/// Returns the folder named by the product title in the user's documents folder, or in the home
+/// folder when there is no documents folder, without a "/" at the end. It is created when missing
+/// and looked for only once. Throws `FileError` when it can't be created; the program can't run
+/// without it.
 QString GetDataFolder();
 
-/// Puts the data folder elsewhere while it lives; an empty one is worked out anew.
+/// Replaces the data folder while the object exists. With an empty path it is looked for anew.
 class DataFolderForTests {
 public:
     explicit DataFolderForTests(const QString& folder);
@@ -24,40 +25,42 @@ private:
     QString m_previous;
 };
 
-/// The path of an existing file; a relative name is also looked for in the data folder. Empty
-/// when there is none.
+/// Returns the path of an existing file, or an empty text. A relative name is also looked for in
+/// the data folder.
 QString FindDataFile(const QString& fileName);
 inline bool DataFileExists(const QString& fileName) {
     return !FindDataFile(fileName).isEmpty();
 }
 
-/// "C:\…" or "C:/…".
+/// Returns whether the text begins like "C:\…" or "C:/…".
 bool IsDrivePath(const QString& text);
 bool IsAbsolutePath(const QString& path);
-/// By the "/" at the end: the disk is not asked.
+/// Goes by the "/" at the end, which only folder paths have, and does not look at the disk.
 bool IsAbsoluteFilePath(const QString& path);
 bool IsAbsoluteFolderPath(const QString& path);
 bool HasFolderPart(const QString& path);
 
-/// Joined by exactly one "/"; with one of them empty it is the other.
+/// Joins them with exactly one "/". When one of them is empty, returns the other.
 QString CombinePath(const QString& folder, const QString& name);
 QString GetFileNameOfPath(const QString& path, bool keepExtension);
-/// Three or four letters or digits behind the last dot, else nothing: "Карта Иванова И.И." has no
-/// extension.
+/// Returns the three or four letters or digits behind the last dot, otherwise an empty text: "Карта
+/// Иванова И.И." has no extension.
 QString GetFileExtension(const QString& path);
-/// The path itself when it is an existing folder, else up to its last "/" (empty without one).
+/// Returns the path itself when it is an existing folder, otherwise the part up to its last "/".
+/// Without a "/" the result is empty.
 QString GetFolderOfPath(const QString& path, bool cutTrailingSlash = false);
-/// The folder that holds the given folder; a path with an extension is a file and stands for its
-/// folder, unless a folder of that name exists.
+/// Returns the folder that contains the given one. A path with an extension is taken for a file in
+/// that folder, unless a folder of that name exists.
 QString GetParentFolder(const QString& path, bool trailingSlash = false);
 
 struct FileNameCleaning {
-    QString blankReplacement = {};  ///< Empty: blanks stay.
-    QString colonReplacement = {};  ///< Empty: colons stay.
+    QString blankReplacement = {};  ///< Blanks stay when it is empty.
+    QString colonReplacement = {};  ///< Colons stay when it is empty.
+    /// Longer names are shortened; 0 sets no limit.
     qsizetype maxLength = 0;
     QStringList remove = {};
 };
 
-/// A text as a file name: one line, without the characters that some disk refuses, and short
-/// enough for an extension behind it.
+/// Turns a text into a file name: one line, without the characters that some file systems refuse,
+/// and short enough to append an extension.
 QString CleanFileName(const QString& text, const FileNameCleaning& how = {});

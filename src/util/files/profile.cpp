@@ -15,7 +15,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Where a key stands among the lines, or where it belongs.
+/// The line of a key, or the line before which it has to be inserted.
 struct Place {
     qsizetype line = 0;
     bool hasSection = false;

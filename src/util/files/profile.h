@@ -2,19 +2,19 @@
 
 #include <QString>
 
-/// A profile is an INI file: lines of a key, "=" and a value below the "[section]" they belong to,
-/// comments behind ";". Letter case of section and key does not count.
+// A profile is an INI file: lines "key=value" under a "[section]", with comments behind ";".
+// Section and key are compared without regard to letter case.
 
-/// The default when the value is empty or missing, the file included.
+/// Returns the default when the value is empty or missing, or when the file can't be read.
 QString GetProfileString(const QString& iniFile, const QString& section, const QString& key,
                          const QString& defaultValue = {});
 
-/// Keeps all other lines, comments too. False when the file could not be written; it is then as
-/// it was.
+/// Keeps all other lines, comments included. Returns false when the file could not be written; it
+/// is then unchanged.
 bool SaveProfileString(const QString& iniFile, const QString& section, const QString& key,
                        const QString& value);
 
-/// The profile named by the program's arguments, joined by blanks: a name, taken from the data
-/// folder, or a path, up to the first " /"; a name may begin with "/". Tells the user when there is
-/// no such file, and is empty then.
+/// Returns the path of the profile that the command line names, up to the first " /". A name
+/// without a folder is looked for in the data folder, and may begin with "/". When there is no such
+/// file, shows the user a message and returns an empty text.
 QString GetProfileFileFromCommandLine(const QString& arguments);

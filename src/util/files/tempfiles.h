@@ -1,5 +1,5 @@
 #pragma once
 
-/// Deletes what exports and other work left in the data folder ("temp_…"), when it is a day old:
-/// another program may still use what is younger. Databases stay, whatever they are called.
+/// Deletes the temporary files ("temp_…") that exports and other work left in the data folder.
+/// Keeps those of the last 24 hours, which another program may still use, and all databases.
 void DeleteTempFiles();

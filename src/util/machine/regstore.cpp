@@ -26,7 +26,8 @@ QString StorePath() {
     return StoreFolder() + u"/settings.json"_s;
 }
 
-/// By application, section and key. Nothing when there is a file but it can't be read.
+/// Returns the stored texts by application, section and key, or null when the file exists but can't
+/// be read.
 std::optional<QJsonObject> ReadStore() {
     QFile file(StorePath());
     if (!file.open(QIODevice::ReadOnly))
@@ -44,16 +45,17 @@ QString Find(const QJsonObject& store, const QString& key, const RegPlace& place
     return store[ApplicationOf(place)][place.section][key].toString();
 }
 
-/// An empty value removes the key: missing and empty read alike.
+/// An empty value removes the key, since a missing value reads as an empty one.
 bool Change(const QString& key, const QString& value, const RegPlace& place) {
     QDir().mkpath(StoreFolder());
-    // Other programs of this user may be changing it: read, change and write in one go.
+    // Other programs of this user may change the file too, so nobody may write between reading and
+    // writing.
     QLockFile lock(StorePath() + u".lock"_s);
     if (!lock.tryLock(5000))
         return false;
     std::optional<QJsonObject> store = ReadStore();
     if (!store) {
-        // Spoilt by hand: it stays beside the new one.
+        // The file can't be read, so it is renamed and kept beside the new one.
         QFile::remove(StorePath() + u".damaged"_s);
         if (!QFile::rename(StorePath(), StorePath() + u".damaged"_s))
             return false;

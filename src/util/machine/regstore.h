@@ -2,17 +2,18 @@
 
 #include <QString>
 
-/// Texts that belong to this user on this machine, not to a database: one file in the user's
-/// configuration folder. Several programs may read and write it at once. Keys are free texts.
+/// The place of a text that belongs to this user on this machine and not to a database. All are
+/// kept in one file in the user's configuration folder, which several programs may read and write
+/// at once.
 struct RegPlace {
     QString section = QStringLiteral("Settings");
-    QString application = {};  ///< Empty: this program.
+    QString application = {};  ///< Empty stands for this program.
 };
 
-/// The default when the value is missing or empty.
+/// Returns the default when the value is missing or empty.
 QString GetRegSetting(const QString& key, const QString& defaultValue = {},
                       const RegPlace& place = {});
-/// False when it could not be written; what was stored stays then.
+/// Returns false when the value could not be written; the stored one then stays.
 bool SaveRegSetting(const QString& key, const QString& value, const RegPlace& place = {});
 bool DeleteRegSetting(const QString& key, const RegPlace& place = {});
 bool RegSettingExists(const QString& key, const RegPlace& place = {});

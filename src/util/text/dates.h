@@ -7,11 +7,11 @@
 
 #include <optional>
 
-/// Whatever reads as a date (`Values::ReadDate`), also between two "#", as yyyy/MM/dd and as eight
-/// digits. Any other text gives the zero date, 30 December 1899: long ago.
+/// Reads a text as `Values::ReadDate` does, and also accepts yyyy/MM/dd, eight digits and a date
+/// between two "#". Any other text gives 30 December 1899.
 QDateTime TextToDate(const QString& text);
 
-/// Only digits, ":", "/", "." and blanks.
+/// Returns whether the text has only digits, ":", "/", "." and blanks.
 bool HasOnlyDateChars(QStringView text);
 
 /// A date relative to the day on which a filter is used, in the order in which lists offer them.
@@ -41,5 +41,5 @@ enum class DatePhrase {
 };
 
 const QStringList& DatePhraseTexts();
-/// As written in the lists; "NOW" and "NOW()" in any letter case are "Сейчас" too.
+/// Reads a phrase as the lists show it. "NOW" and "NOW()" in any letter case also mean "Сейчас".
 std::optional<DatePhrase> DatePhraseFromText(const QString& text);

@@ -4,18 +4,19 @@
 #include <QStringList>
 #include <QStringView>
 
-/// What separates the items of a list text: CR LF, CR or "~", whichever is most frequent, else ";"
-/// or "," (", " when a blank follows each), else `fallback`.
+/// Returns what separates the items of a text: CR LF, CR or "~", whichever is most frequent,
+/// otherwise ";" or ",". When every comma is followed by a blank, the separator is ", ". A text
+/// without any of them gives `fallback`.
 QString DetectListSeparator(const QString& listText, const QString& fallback = {});
 
-/// The first item, or the last one, that matches the wildcard pattern when trimmed.
+/// Returns the first item, or the last one, that matches the wildcard pattern. Items are trimmed.
 QString GetListPartLike(const QString& list, QStringView pattern, const QString& separator,
                         bool last = false);
 
 QString JoinNonEmpty(const QStringList& texts, const QString& separator);
 
-/// Base and parts joined, or nothing when one of them is empty.
+/// Joins base and parts without a separator. Returns an empty text when any of them is empty.
 QString AppendAllOrNothing(const QString& base, const QStringList& parts);
 
-/// The items joined by blanks. An excluded one leaves its place empty.
+/// Joins the items with blanks. An excluded item becomes empty, but its blank stays.
 QString ExcludeArrayItems(const QStringList& items, const QStringList& excludedItems);

@@ -16,13 +16,13 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// A whole number is cut, not rounded.
+/// For a whole-number field the decimals are cut off, not rounded.
 QString NumberLiteral(QString text, bool whole) {
-    // With an exponent behind it, the part before the sign would be another number.
+    // In "1.5E3" the part before the decimal sign would be a different number.
     if (whole && !text.contains(u'E', Qt::CaseInsensitive))
         text = TrimAtAnyOf(text, true, {u","_s, u"."_s});
     bool isExact = false;
-    // 64 bits hold keys that a double would round.
+    // Reads 64-bit integers exactly, since keys can be too long for a double.
     const qlonglong exact = text.toLongLong(&isExact);
     if (isExact)
         return QString::number(exact);
@@ -52,7 +52,7 @@ QString ToSqlLiteral(const QVariant& value, int adoType, QStringView emptyNumber
         return text;
     if (Ado::IsText(adoType))
         return QuoteValue(text);
-    // Every digit, or `=` would not find the value again.
+    // All digits are written, otherwise `=` would not find the value again.
     if (Ado::IsFractional(adoType) && value.typeId() == QMetaType::Double &&
         std::isfinite(value.toDouble()))
         return QString::number(value.toDouble(), 'f', QLocale::FloatingPointShortest);

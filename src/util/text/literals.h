@@ -4,10 +4,11 @@
 #include <QStringView>
 #include <QVariant>
 
-/// The value as SQL text for a field of that type (`Ado::Type`), fit to stand behind "=" and inside
-/// IN (..). The text "NULL" passes, and what the type cannot hold is NULL.
+/// Returns the value as an SQL literal for a field of that type (`Ado::Type`), which can be used
+/// behind "=" and inside IN (..). The text "NULL" stays as it is, and a value that the type can't
+/// hold becomes NULL.
 ///
-/// An empty number is 0 in conditions and formulas; where a row is stored it must stay empty, so
-/// pass "NULL" there. Dates stand between "#", on SQL Server between "'".
+/// `emptyNumber` is written for an empty number: 0 in conditions and formulas, "NULL" where a row
+/// is stored and must stay empty. `dateQuote` encloses dates and is "'" for SQL Server.
 QString ToSqlLiteral(const QVariant& value, int adoType, QStringView emptyNumber = u"0",
                      QChar dateQuote = u'#');

@@ -3,21 +3,21 @@
 #include <QStringList>
 #include <QStringView>
 
-/// The flag `matchCase` of the text functions, as Qt says it.
+/// Translates the flag `matchCase` of the text functions into Qt's type.
 constexpr Qt::CaseSensitivity CaseOf(bool matchCase) {
     return matchCase ? Qt::CaseSensitive : Qt::CaseInsensitive;
 }
 
-/// An empty prefix or suffix belongs to every text; Qt denies it to a null one.
+/// Every text starts and ends with an empty text, also a null one, for which Qt says no.
 bool StartsWith(QStringView text, QStringView prefix, bool matchCase = false);
 bool EndsWith(QStringView text, QStringView suffix, bool matchCase = false);
 bool StartsAndEndsWith(QStringView text, QStringView prefix, QStringView suffix,
                        bool matchCase = false);
 
-/// Letter case does not count. An empty text starts with nothing.
+/// Ignores letter case. No text starts with an empty prefix.
 bool StartsWithAny(QStringView text, const QStringList& prefixes);
 bool EndsWithAny(QStringView text, const QStringList& suffixes);
 
 bool ContainsAny(QStringView text, bool matchCase, const QStringList& parts);
-/// Letter case does not count.
+/// Ignores letter case.
 bool ContainsAll(QStringView text, const QStringList& parts);

@@ -3,25 +3,29 @@
 #include <QString>
 #include <QStringView>
 
-/// The number before the first "," or "."; 0 when that is none or needs more than 32 bits.
+/// Returns the number before the first "," or ".". Returns 0 when there is no number or it does not
+/// fit into 32 bits.
 int TextToLong(const QString& text);
 
-/// The number that a cell shows: blanks, quotation marks and what follows it do not matter, and the
-/// decimal sign may be "," or ".".
+/// Returns the number at the beginning of a cell's text. Ignores blanks and quotation marks, and
+/// accepts "," and "." as decimal sign.
 double TextToDouble(const QString& text);
 
-/// "True", "Да" and "Yes" in any letter case, or a number other than 0 at the beginning.
+/// Returns true for "True", "Да" and "Yes" in any letter case, and for a text that begins with a
+/// number other than 0.
 bool TextToBoolean(const QString& text);
 
-/// The first run of digits; the characters of `allowed` may stand inside it.
+/// Returns the first run of digits, which may contain the characters of `allowed`.
 QString GetFirstNumber(const QString& text, QStringView allowed = {});
-/// The digits at the end of the trimmed text, with `skipBlanks` across blanks.
+/// Returns the digits at the end of the trimmed text. With `skipBlanks` they may be divided by
+/// blanks.
 QString GetTrailingNumber(const QString& text, bool skipBlanks = false);
 
-/// Where a thing of that size begins when it stands in the middle.
+/// Returns the position at which something of this size is centred between start and end.
 constexpr double CenterOffset(double size, double start, double end) {
     return start + (end - start - size) / 2;
 }
 
-/// Lower-case Latin letters, digits, or either when both flags are equal.
+/// Returns a random text of lower-case Latin letters, of digits, or of both when the flags are
+/// equal.
 QString RandomText(int shortest, int longest, bool letters = false, bool digits = false);

@@ -7,12 +7,12 @@
 /// How a text is cut at a separator. An empty separator counts as missing.
 struct CutOptions {
     bool matchCase = false;
-    /// Where the search begins; positions count from 1.
+    /// The position at which the search begins, counted from 1.
     qsizetype start = 1;
-    /// Without the separator the whole text is the result, not an empty one.
+    /// Returns the whole text when the separator is missing, not an empty one.
     bool whole = false;
     bool trim = false;
-    /// The separator belongs to the result.
+    /// Includes the separator in the result.
     bool keep = false;
 };
 
@@ -25,43 +25,48 @@ QString GetTextAfter(const QString& text, QStringView marker, const CutOptions& 
 QString GetTextAfterLast(const QString& text, QStringView separator,
                          const CutOptions& options = {});
 
-/// At a wildcard pattern (see `IsLike`). The text before ends `offset` characters behind the place
-/// of the match or, with `keep`, behind the match; the text after begins `offset` characters behind
-/// that place and so holds the match.
+/// Cuts at the first match of a wildcard pattern (see `IsLike`). With `keep` the text before
+/// includes the match; otherwise it ends `offset` characters behind the start of the match. The
+/// text after begins `offset` characters behind that start, so by default it includes the match.
 QString GetTextBeforePattern(const QString& text, QStringView pattern,
                              const CutOptions& options = {}, int offset = 0);
 QString GetTextAfterPattern(const QString& text, QStringView pattern,
                             const CutOptions& options = {}, int offset = 0);
 
-/// The first listed separator that occurs at all decides, wherever it stands.
+/// Cuts at the first separator in the list that the text contains, even if another one occurs
+/// earlier in the text.
 QString GetTextBeforeAny(const QString& text, bool matchCase, const QStringList& separators);
 QString GetTextAfterAny(const QString& text, const QStringList& markers,
                         const CutOptions& options = {});
-/// The part after the last occurrence of each separator in turn.
+/// Cuts off everything up to the last occurrence of each separator, one separator after the other.
 QString GetTextAfterLastOfAny(const QString& text, bool matchCase, const QStringList& separators);
-/// Trimmed and cut at the earliest of the separators.
+/// Trims the text and cuts it at the separator that occurs first.
 QString TrimAtAnyOf(const QString& text, bool matchCase, const QStringList& separators);
 
 struct BetweenOptions {
     bool matchCase = false;
     bool keepStart = false;
     bool keepEnd = false;
-    /// When nothing is found: `fallback`, else the whole text if asked, else an empty one.
+    /// When nothing is found the result is `fallback`. If that is empty, it is the whole text when
+    /// `whole` is set, and an empty text otherwise.
     bool whole = false;
     qsizetype start = 1;
     QString fallback = {};
 };
-/// Without an end marker the part reaches to the end of the text.
+/// Returns the text between two markers. When the end marker is missing, it reaches to the end of
+/// the text.
 QString GetTextBetween(const QString& text, QStringView startMarker, QStringView endMarker,
                        const BetweenOptions& options = {});
-/// Between the first two delimiters or, when nothing is there, between the first two others.
+/// Returns the text between the first two `delimiter`s or, when that is empty, between the first
+/// two `secondDelimiter`s.
 QString GetQuotedPart(const QString& text, QStringView delimiter, QStringView secondDelimiter);
 
-/// The number of separators.
+/// Returns how often the separator occurs, so one less than the number of parts.
 int CountParts(QStringView text, QStringView separator, bool matchCase = false);
 
-/// The one that occurs earliest, letter case as written.
+/// Returns the string that occurs earliest in the text, or an empty one. Letter case counts.
 QString GetFirstFoundOfAny(QStringView text, const QStringList& strings);
 
-/// Counts nested pairs and pays no heed to quotation marks; 0 when nothing closes it.
+/// Returns the position, from 1, of the ")" that closes the "(" at `opening`, or 0 when it is
+/// missing. Skips nested pairs, but also counts parentheses inside quotation marks.
 qsizetype FindClosingParenthesis(QStringView text, qsizetype opening);

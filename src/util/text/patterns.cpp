@@ -10,7 +10,8 @@ QChar Folded(QChar character, bool matchCase) {
     return matchCase ? character : character.toUpper();
 }
 
-/// `members` is what stands between the brackets.
+/// Returns whether a class such as [a-c] matches the character. `members` is the text between the
+/// brackets.
 bool ClassHolds(QStringView members, QChar character, bool matchCase) {
     const bool excludes = members.size() > 1 && members.front() == u'!';
     if (excludes)
@@ -26,7 +27,8 @@ bool ClassHolds(QStringView members, QChar character, bool matchCase) {
     return excludes;
 }
 
-/// Whether the sign at `place` matches the character; moves `place` behind the sign.
+/// Returns whether the element of the pattern at `place` matches the character, and moves `place`
+/// behind that element.
 bool SignMatches(QStringView pattern, qsizetype& place, QChar character, bool matchCase) {
     const QChar sign = pattern[place++];
     character = Folded(character, matchCase);
@@ -47,15 +49,15 @@ bool SignMatches(QStringView pattern, qsizetype& place, QChar character, bool ma
 
 enum class Scope { WholeText, FirstMatch };
 
-/// After a mismatch only the last star tries again, one character further on: whatever the
-/// earlier ones took can stay. So no pattern costs more than text times pattern.
+/// After a mismatch, only the last "*" is extended by one character; earlier ones need not change.
+/// So the time is at most the length of the text times that of the pattern.
 TextMatch Match(QStringView text, QStringView pattern, bool matchCase, qsizetype from,
                 Scope scope) {
     const bool whole = scope == Scope::WholeText;
     qsizetype begin = from;
     qsizetype at = from;
     qsizetype place = 0;
-    // The place behind the last star. A search behaves as if one stood before the pattern.
+    // The place behind the last "*". A search works as if the pattern began with one.
     qsizetype behindStar = whole ? -1 : 0;
     qsizetype retry = from;
 
@@ -125,7 +127,7 @@ QString ReplacePatternMatches(const QString& text, bool matchCase, QStringView p
     qsizetype done = 0;
     for (; count != 0; --count) {
         const TextMatch match = MatchPattern(text, pattern, matchCase, done + 1);
-        // A pattern such as "*" finds nothing, everywhere.
+        // A pattern such as "*" matches an empty text at every place.
         if (!match || match.length == 0)
             break;
         result += QStringView(text).sliced(done, match.position - 1 - done);

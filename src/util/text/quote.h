@@ -3,27 +3,27 @@
 #include <QString>
 #include <QStringView>
 
-/// The text between two quote characters, those inside it doubled. An empty text gives the two
-/// alone, or nothing with `emptyAsNothing`.
+/// Encloses the text in quote characters and doubles those inside it. With `emptyAsNothing` an
+/// empty text stays empty.
 QString QuoteValue(const QString& text, QChar quote = u'\'', bool emptyAsNothing = false);
 
-/// Between `left` and `right`, unless it stands there already.
+/// Puts `left` and `right` round the text, unless it is enclosed in them already.
 QString EncloseIfMissing(const QString& text, QStringView left, QStringView right,
                          bool trim = false);
 
-/// Whether both ends are there, and neither occurs a second time.
+/// Returns whether the text is enclosed in `left` and `right` and contains neither a second time.
 bool IsEnclosedOnce(QStringView text, QStringView left, QStringView right);
-/// Between two single or two double quotation marks.
+/// Returns whether the text is enclosed in two single or two double quotation marks.
 bool IsQuoted(QStringView text);
 
-/// Cuts the two ends of an enclosed text. Of another one that holds `left` and `right` a different
-/// number of times, a damaged name, all of them go.
+/// Removes `left` and `right` from an enclosed text. If the text is not enclosed and they occur a
+/// different number of times, as in a damaged name, all of them are removed.
 QString RemoveEnclosing(const QString& text, QStringView left, QStringView right);
-/// Cuts both ends, or `left` when only that is there.
+/// Removes both ends of an enclosed text, or `left` alone when the text only begins with it.
 QString StripEnclosingChars(const QString& text, QStringView left, QStringView right);
-/// Cuts the first and the last character when they are the same one of `characters`.
+/// Removes the first and the last character when both are the same one of `characters`.
 QString RemoveMatchingEnds(const QString& text, QStringView characters);
-/// Doubled quotation marks inside stay doubled.
+/// Removes the quotation marks round a text. Doubled ones inside it stay doubled.
 QString Unquote(const QString& text);
 
 struct BracketKinds {
@@ -34,5 +34,6 @@ struct BracketKinds {
 QString RemoveBracketChars(const QString& text, BracketKinds kinds);
 QString RemoveParentheses(const QString& text);
 
-/// A condition for people: without square brackets, with blanks round a "=" that touched one.
+/// Prepares a condition for display: removes the square brackets and puts blanks round a "=" that
+/// stood next to one.
 QString UnbracketCondition(const QString& text);

@@ -7,7 +7,7 @@ using namespace Qt::StringLiterals;
 QString ReplaceAllOf(const QString& text, bool matchCase, const QString& replacement,
                      const QStringList& strings) {
     QString result = text;
-    // Qt finds an empty string between any two characters.
+    // Qt would find an empty string between any two characters.
     for (const QString& string : strings)
         if (!string.isEmpty())
             result.replace(string, replacement, CaseOf(matchCase));
@@ -36,7 +36,8 @@ QString KeepNumberChars(const QString& text, QStringView more) {
 }
 
 QString ReplaceLineBreaks(const QString& text, const QString& replacement, bool collapse) {
-    // All to LF first, so that a replacement with a line break of its own stays whole.
+    // Every line break first becomes a LF, so that a `replacement` that has line breaks is not
+    // changed itself.
     QString result = text;
     result.replace(u"\r\n"_s, u"\n"_s).replace(u'\r', u'\n').replace(u"\n"_s, replacement);
     return collapse ? result.replace(u"  "_s, u" "_s) : result;

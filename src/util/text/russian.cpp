@@ -14,7 +14,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// 1 рубль, 2 рубля, 5 рублей.
+/// The three forms of a Russian noun behind a number: 1 рубль, 2 рубля, 5 рублей.
 struct CountedWord {
     QStringView one, few, many;
 
@@ -26,7 +26,7 @@ struct CountedWord {
     }
 };
 
-/// A number below a thousand.
+/// Returns the words for a number below 1000.
 QStringList ThreeDigitsInWords(int number, bool feminine) {
     static const QStringList hundreds =
         u"|сто|двести|триста|четыреста|пятьсот|шестьсот|семьсот|восемьсот|девятьсот"_s.split(u'|');
@@ -69,7 +69,7 @@ QString NumberInWords(qint64 number) {
 }  // namespace
 
 QString AmountInWords(const QString& text, AmountOptions options) {
-    // A cell shows its currency too.
+    // The text of a cell may end with the currency.
     const QString digits = StripSuffixes(text.trimmed(), false, {u"руб."_s, u"р."_s});
     const double number =
         Values::Round(Values::ReadNumber(digits).value_or(HUGE_VAL), options.roubleWord ? 2 : 0);
@@ -98,7 +98,7 @@ QString TimesWord(int count) {
 }
 
 QString SingularCaption(const QString& caption) {
-    // Where the endings below would go wrong, and singular captions that look like a plural.
+    // Words for which the rules for endings below fail, and singular words that look like a plural.
     static constexpr std::pair<QStringView, QStringView> known[] = {
         {u"клиенты", u"Клиент"},
         {u"договора", u"Договор"},
@@ -136,7 +136,7 @@ QString SingularCaption(const QString& caption) {
         if (caption.compare(singular, Qt::CaseInsensitive) == 0)
             return caption;
     }
-    // Of several words the last one may well be a genitive: "Виды оплаты".
+    // In a caption of several words the last one is often a genitive, as in "Виды оплаты".
     if (caption.contains(u' '))
         return caption;
     if (EndsWith(caption, u"ии"))
@@ -152,7 +152,7 @@ QString SingularName(const QString& name) {
         int cut;
         QStringView added = {};
     };
-    // The first that fits decides. "Address" and "Status" are singular already.
+    // The first ending that fits is used. "Address" and "Status" are singular already.
     static constexpr Ending endings[] = {
         {u"stores", 0}, {u"ies", 3, u"y"}, {u"sses", 2}, {u"shes", 2}, {u"ches", 2}, {u"xes", 2},
         {u"uses", 2},   {u"ss", 0},        {u"us", 0},   {u"is", 0},   {u"s", 1},

@@ -3,19 +3,19 @@
 #include <QString>
 
 struct AmountOptions {
-    /// Tells the kopecks also when there are none: "00 копеек".
+    /// Writes "00 копеек" when there are no kopecks.
     bool zeroKopecks = false;
-    /// An amount of money, not a plain number.
+    /// Writes an amount of money in roubles and kopecks, not a plain number.
     bool roubleWord = false;
 };
-/// "Двадцать один рубль 05 копеек", up to 999 999 999 999,99. What is no such number comes back
-/// unchanged, and so does an amount that stands in words already.
+/// Returns an amount in words, such as "Двадцать один рубль 05 копеек", up to 999 999 999 999,99.
+/// Returns any other text unchanged, also an amount that is in words already.
 QString AmountInWords(const QString& text, AmountOptions options = {});
 
-/// "раз" or "раза", as the count wants it.
+/// Returns the form of "раз" that follows this number: "раз" or "раза".
 QString TimesWord(int count);
 
-/// What one row of a table is called: "Клиенты" gives "Клиент".
+/// Returns what one row of a table is called: "Клиент" for "Клиенты".
 QString SingularCaption(const QString& caption);
-/// The same for an internal name, from which link fields are named: "Cities" gives "City".
+/// Does the same for an internal name, from which link fields get their names: "City" for "Cities".
 QString SingularName(const QString& name);

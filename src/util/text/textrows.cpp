@@ -25,7 +25,7 @@ QString TextRowsToText(const TextRows& rows, const QString& rowSeparator) {
     QStringList lines;
     for (const TextRow& row : rows)
         lines += ReplaceLineBreaks(row.join(u'|'), u"\r"_s);
-    // Without a "~" in the text, the line breaks of a single row would be read as ends of rows.
+    // A single row needs a "~" at its end, or its line breaks would be read as ends of rows.
     if (lines.size() == 1 && lines.first().contains(u'\r'))
         lines += QString();
     return lines.join(rowSeparator);

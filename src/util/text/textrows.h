@@ -10,7 +10,7 @@
 using TextRow = QStringList;
 using TextRows = QList<TextRow>;
 
-/// How many fields a row has. A stored row with fewer is filled up with empty ones.
+/// The number of fields in a row. A stored row with fewer gets empty ones at its end.
 struct RowShape {
     int fields = 0;
     /// The last field takes the rest of a longer row, "|" included. Otherwise the rest is cut off.

@@ -4,22 +4,23 @@
 #include <QStringList>
 #include <QStringView>
 
-/// Without white space, non-breaking blanks included, and the characters of `more` at both ends.
+/// Removes white space, non-breaking blanks included, and the characters of `more` from both ends.
 QString TrimAll(const QString& text, QStringView more = {});
 
-/// One prefix goes, once; the list is tried in its order.
+/// Removes a prefix once. `CutAnyPrefix` removes only the first one in the list that fits.
 QString CutPrefix(const QString& text, QStringView prefix, bool matchCase = false);
 QString CutAnyPrefix(const QString& text, bool matchCase, const QStringList& prefixes);
 QString CutSuffix(const QString& text, QStringView suffix, bool matchCase = false,
                   bool trim = false);
 QString CutAnySuffix(const QString& text, bool matchCase, const QStringList& suffixes);
-/// Each goes once where it stands; the rest is trimmed.
+/// Removes the prefix and the suffix once each, if the text has them, and trims the rest.
 QString CutPrefixAndSuffix(const QString& text, QStringView prefix, QStringView suffix,
                            bool matchCase = false);
 
-/// Every listed text goes, again and again, and the white space between them.
+/// Removes the listed prefixes as often as the text begins with one, and the white space between
+/// them.
 QString StripPrefixes(const QString& text, bool matchCase, const QStringList& prefixes);
-/// Leaves a text that ends with none of them as it is, its white space too.
+/// Does the same at the end. A text without any of the suffixes keeps its white space.
 QString StripSuffixes(const QString& text, bool matchCase, const QStringList& suffixes);
 QString StripPrefixesAndSuffixes(const QString& text, bool matchCase, const QStringList& strings);
 

@@ -4,18 +4,19 @@
 #include <QStringList>
 #include <QStringView>
 
-/// A letter of any alphabet, a digit or "_". Names stand as [Name] in SQL texts and settings, so a
-/// bracket is no part of a word.
+/// Returns true for a letter of any alphabet, a digit and "_". Brackets are no part of a word,
+/// since SQL texts and settings write names as [Name].
 bool IsWordChar(QChar character);
 
-/// А to я, Ё and ё.
+/// Returns true for the Russian letters, Ё and ё included.
 bool IsCyrillicChar(QChar character, bool digitsAllowed = false, QStringView more = {});
 
-/// The position, from 1, of the next place where the word touches no other word character; 0 when
-/// there is none. `moreWordChars` count as word characters too.
+/// Returns the position, from 1, of the next place where the word stands alone, so without a word
+/// character beside it, or 0. `moreWordChars` count as word characters too.
 qsizetype FindWord(QStringView text, QStringView word, bool matchCase = false, qsizetype start = 1,
                    QStringView moreWordChars = {});
-/// The same for the words of an SQL text: letter case does not count, and "-" and "@" join words.
+/// Does the same for the words of an SQL text: ignores letter case, and counts "-" and "@" as word
+/// characters.
 qsizetype FindNextWholeWord(QStringView text, QStringView word, qsizetype start = 1);
 
 bool ContainsWord(QStringView text, QStringView word, bool matchCase = false);
@@ -23,27 +24,29 @@ bool ContainsAnyWord(QStringView text, bool matchCase, const QStringList& words)
 
 QString ReplaceWholeWord(const QString& text, QStringView word, QStringView replacement,
                          bool matchCase = false);
-/// Closes up the blanks that the words leave behind.
+/// Removes the words and replaces runs of blanks by one blank.
 QString RemoveWholeWords(const QString& text, bool matchCase, const QStringList& words);
 
-/// The first marker and the word characters on both sides of it; empty without a marker.
+/// Returns the first occurrence of the marker with the word characters on both sides of it, or an
+/// empty text.
 QString GetWordContaining(const QString& text, QStringView marker);
 
-/// The run of word characters, "-" and `more` at the end of the trimmed text; all of it when the
-/// run is empty.
+/// Returns the word at the end of the trimmed text, in which "-" and the characters of `more` may
+/// occur. Returns the whole trimmed text when it does not end with a word.
 QString GetLastWord(const QString& text, QStringView more = {});
 
-/// The name in a leading "[...]" or, unless `onlyBracketed`, the leading word when it begins with
-/// a letter; else an empty text.
+/// Returns the name from a "[...]" at the beginning. Without brackets it returns the first word if
+/// that begins with a letter, and an empty text with `onlyBracketed`.
 QString GetLeadingName(const QString& text, bool onlyBracketed = false);
-/// The same at the end, where the word must end with a letter.
+/// Does the same at the end of the text, where the word must end with a letter.
 QString GetTrailingName(const QString& text, bool onlyBracketed = false);
 
-/// Each word, whole or not, where it stands in this letter case.
+/// Writes the words in lower case wherever they occur in exactly this letter case, also inside
+/// other words.
 QString LowerCaseWords(const QString& text, const QStringList& words);
 
-/// The shape of a text: `character` in place of every letter and digit.
+/// Replaces every letter and digit by `character`, so that only the shape of the text is left.
 QString MaskWordChars(const QString& text, QChar character);
 
-/// Puts brackets round field names that SQL Server reads as words of its own.
+/// Puts brackets round field names that are reserved words of SQL Server.
 QString BracketReservedFieldNames(const QString& text);

@@ -1,6 +1,6 @@
 #pragma once
 
-/// The type codes of fields and values. Settings, filters and formats know them by number.
+/// The type codes of fields and values. Settings, filters and formats store these numbers.
 namespace Ado {
 
 enum Type : int {

@@ -6,12 +6,12 @@
 
 namespace Values {
 
-/// The local date and time, to the second, held as UTC like every date of the program. The one
-/// clock behind Now, Date, date phrases and literals.
+/// Returns the local date and time without fractions of a second, stored as UTC like every date in
+/// the program. Now, Date, date phrases and literals all use this clock.
 QDateTime Now();
 QDateTime Today();
 
-/// Replaces the clock while it lives.
+/// Replaces the clock while the object exists.
 class ClockForTests {
 public:
     explicit ClockForTests(const QDateTime& now);

@@ -19,7 +19,7 @@ int CompareRanks(Text left, Text right) {
     return int(!left.empty()) - int(!right.empty());
 }
 
-/// Where the character begins that the byte at `position` may belong to.
+/// Returns where the character begins that contains the byte at `position`.
 size_t CharacterStart(std::string_view text, size_t position) {
     for (size_t i = position; i > 0 && i + 3 > position && uchar(text[i - 1]) >= 0x80;) {
         if (uchar(text[--i]) >= 0xC0)
@@ -28,10 +28,10 @@ size_t CharacterStart(std::string_view text, size_t position) {
     return position;
 }
 
-// Keys of one byte for ASCII and the Russian letters, so that a name sorts by half its bytes.
-// What lies between them in the order gets two, what lies behind three or four.
-constexpr char32_t FirstLetter = 0x42F;  // the rank of а
-constexpr char32_t LastLetter = 0x44F;   // of я
+// ASCII and Russian letters get sort keys of one byte, so that names sort faster. Characters that
+// sort between them get two bytes, and those that sort after them three or four.
+constexpr char32_t FirstLetter = 0x42F;  // the rank of "а"
+constexpr char32_t LastLetter = 0x44F;   // the rank of "я"
 constexpr uchar BetweenKeys = 0x80;
 constexpr uchar LetterKeys = BetweenKeys + ((FirstLetter - 0x80) >> 8) + 1;
 constexpr uchar BehindKeys = LetterKeys + (LastLetter - FirstLetter) + 1;
@@ -59,7 +59,7 @@ int compareText(QStringView left, QStringView right) {
 }
 
 int compareText(std::string_view left, std::string_view right) {
-    // Neighbours in a sort mostly begin alike: their common bytes need no decoding.
+    // Neighbours in a sort mostly begin alike, and equal bytes need not be decoded.
     const auto [differs, _] = std::ranges::mismatch(left, right);
     const size_t common = CharacterStart(left, differs - left.begin());
     return CompareRanks(left.substr(common), right.substr(common));
@@ -67,7 +67,7 @@ int compareText(std::string_view left, std::string_view right) {
 
 void AppendSortKey(std::string_view text, std::string& key) {
     const size_t start = key.size();
-    key.resize(start + 3 * text.size());  // a spoilt byte grows to three
+    key.resize(start + 3 * text.size());  // an invalid byte grows to three
     char* to = key.data() + start;
     while (!text.empty())
         to = WriteKey(TakeRank(text), to);

@@ -5,21 +5,21 @@
 #include <string>
 #include <string_view>
 
-/// Text order of the whole program, in SQL and in memory: letter case does not count, Cyrillic
-/// included, and Ё is a letter of its own directly after Е.
+/// The order of texts in the whole program, in SQL and in memory. Letter case does not count, also
+/// for Cyrillic, and Ё is a letter of its own directly after Е.
 namespace Values {
 
-/// -1, 0 or 1.
+/// Returns -1, 0 or 1.
 int compareText(QStringView left, QStringView right);
 inline bool SameText(QStringView left, QStringView right) {
     return compareText(left, right) == 0;
 }
 
-/// The same for UTF-8, as the database holds it. Allocates nothing.
+/// Compares UTF-8 texts, as the database stores them, without allocating memory.
 int compareText(std::string_view left, std::string_view right);
 
-/// Appends a key whose bytes compare as `compareText` does: made once a row, it sorts faster
-/// than a comparison that folds each time.
+/// Appends a key to `key` whose bytes compare as `compareText` does. Sorting many rows by such keys
+/// is faster than by `compareText`, which folds letter case at each comparison.
 void AppendSortKey(std::string_view text, std::string& key);
 
 }  // namespace Values

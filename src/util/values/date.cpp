@@ -88,7 +88,7 @@ int TakeMonthName(QStringView& text) {
     return month == Months.end() ? 0 : int(month - Months.begin()) + 1;
 }
 
-/// 0, which is no year, when the number is none.
+/// Returns the year with its century, or 0 when the number can't be a year.
 int ToYear(Number number) {
     if (number.digits == 2)
         return number.value + (number.value < 30 ? 2000 : 1900);
@@ -108,7 +108,7 @@ QDate TakeDay(QStringView& text) {
     Take(text, separator);
     const Number month = TakeNumber(text);
     if (text.empty())
-        return {};  // "31.12" is a number; with a time behind it, a day of this year
+        return {};  // "31.12" alone is a number; with a time behind it, it is a day of this year
     const Number last = Take(text, separator) ? TakeNumber(text) : Number{Today().date().year(), 4};
     const bool yearFirst = first.digits == 4;
     const int year = ToYear(yearFirst ? first : last);
@@ -156,7 +156,7 @@ QDateTime FromDayNumber(double dayNumber) {
 
 double RoundToSecond(double dayNumber) {
     const double seconds = std::round(dayNumber * SecondsPerDay);
-    // Beyond the dates a double tells no seconds apart. Adding 0 makes -0 a plain 0.
+    // Beyond the range of dates a double is too coarse for seconds. Adding 0 turns -0 into 0.
     return IsDate(seconds) ? (seconds + 0.0) / SecondsPerDay : dayNumber;
 }
 

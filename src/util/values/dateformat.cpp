@@ -17,7 +17,7 @@ struct Sign {
     QString (*name)(int) = nullptr;
 };
 
-/// Longer ones stand before those that they begin with.
+/// A longer sign comes before the shorter ones that it begins with.
 constexpr Sign Signs[] = {
     {u"dddd", DateFormat::Weekday, 0, WeekdayName},
     {u"ddd", DateFormat::Weekday, 0, ShortWeekdayName},
@@ -40,7 +40,7 @@ constexpr Sign Signs[] = {
     {u"q", DateFormat::Quarter},
 };
 
-/// A date taken apart once, for working out each part anew is what costs.
+/// The parts of a date. QDate would work out each one anew, which is slow.
 struct Moment {
     explicit Moment(const QDateTime& moment) : date(moment.date()), time(moment.time()) {
         date.getDate(&year, &month, &day);

@@ -8,7 +8,7 @@
 
 namespace Values {
 
-/// Patterns such as "dd.MM.yyyy, ddd".
+/// Formats dates by a pattern such as "dd.MM.yyyy, ddd".
 class DateFormat : public ValueFormat {
 public:
     enum Part {

@@ -38,7 +38,8 @@ constexpr NamedPattern NamedPatterns[] = {
 std::shared_ptr<const ValueFormat> ReadPattern(QStringView pattern) {
     if (SameText(pattern, u"Да/Нет") || SameText(pattern, u"Yes/No"))
         return std::make_shared<YesNoFormat>();
-    // The first sign that stands for digits or for a part of a date decides.
+    // The first character that stands for a digit or a part of a date decides between the two
+    // kinds.
     for (QStringView rest = pattern; !rest.empty(); TakeLiteral(rest)) {
         if ("0#;"_L1.contains(rest[0]))
             return std::make_shared<NumberFormat>(pattern);

@@ -7,23 +7,26 @@
 
 namespace Values {
 
-/// `Format` of SQL and program alike, its pattern read once.
+/// A pattern of the function `Format`, in SQL and in the program, parsed once.
 ///
-/// Names: "Standard" 1 234,50; "Currency" 1 234,50р.; "Percent" 12,50%; "General Number" and ""
-/// plain; "Short Date" dd.MM.yyyy; "Short Time" HH:mm; character 160 between groups.
-/// Date patterns in any letter case: d dd ddd dddd, M MM MMM MMMM, yy yyyy, h hh, m mm (minutes
-/// when the token before was hours, else the month), n nn minutes, s ss, ww the week and w the
-/// weekday (weeks start on Sunday, week 1 holds 1 January), q the quarter; other characters as they
-/// are. Number patterns of 0 # , . %: "###,###0.000" gives 1 234,500; ";" divides sections for
-/// positive and negative numbers and zero. "Да/Нет" for yes/no values. A text in quotes and a
-/// character behind a backslash stand for themselves.
+/// Named patterns: "Standard" gives 1 234,50; "Currency" 1 234,50р.; "Percent" 12,50%; "General
+/// Number" and "" a plain number; "Short Date" dd.MM.yyyy; "Short Time" HH:mm. Character 160
+/// separates groups of digits.
+///
+/// Dates, in any letter case: d dd ddd dddd day and weekday; M MM MMM MMMM month; yy yyyy year; h
+/// hh hours; m mm minutes behind hours, otherwise the month; n nn minutes; s ss seconds; ww the
+/// week and w the weekday (a week starts on Sunday, and week 1 contains 1 January); q the quarter.
+///
+/// Numbers consist of 0 # , . %: "###,###0.000" gives 1 234,500. ";" separates the patterns for
+/// positive numbers, negative numbers and zero. "Да/Нет" formats yes/no values. All other
+/// characters are copied, and so are a text in quotes and the character behind a backslash.
 class FormatPattern {
 public:
     FormatPattern() = default;
     explicit FormatPattern(const QString& pattern);
 
-    /// A text is read as date or number first; when it does not read, it comes back unchanged.
-    /// Null and Empty give an empty text.
+    /// Reads a text as a date or a number first, and returns it unchanged when it is neither. Null
+    /// and Empty give an empty text.
     QString Apply(const QVariant& value) const;
 
 private:
@@ -32,7 +35,7 @@ private:
 
 QString Format(const QVariant& value, const QString& pattern);
 
-/// Weeks start on Sunday, week 1 holds 1 January.
+/// Returns the number of the week. A week starts on Sunday, and week 1 contains 1 January.
 int WeekOfYear(const QDate& date);
 
 }  // namespace Values

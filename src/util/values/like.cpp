@@ -24,7 +24,7 @@ LikePattern::LikePattern(QStringView pattern) {
     }
 }
 
-/// Adds what the bracket at the start means and tells its length.
+/// Adds the class "[...]" at the start of the pattern, and returns its length.
 qsizetype LikePattern::AddClass(QStringView pattern) {
     const qsizetype end = pattern.indexOf(u']');
     if (end < 0) {
@@ -81,7 +81,8 @@ bool LikePattern::MatchesItems(Text text) const {
         } else if (afterRun == 0) {
             return false;
         } else {
-            // Only the last run need grow: what stands before it has found its first place.
+            // Only the last `%` can have to match more text: the items before it already match at
+            // their first possible place.
             TakeRank(retry);
             for (text = retry; !text.empty(); retry = text) {
                 if (m_items[afterRun].Accepts(TakeRank(text)))
@@ -102,8 +103,8 @@ bool LikePattern::Matches(std::string_view utf8) const {
     return m_searched.empty() ? MatchesItems(utf8) : Contains(utf8);
 }
 
-/// Only for ASCII and Russian letters: their cases are equally long, and no other character
-/// counts as the same.
+/// The fast search works only for ASCII and Russian letters: there both letter cases have the same
+/// number of bytes, and no other character is equal to them.
 void LikePattern::PrepareSearch(QStringView pattern) {
     if (pattern.size() < 3 || pattern.front() != u'%' || pattern.back() != u'%')
         return;

@@ -10,13 +10,14 @@
 
 namespace Values {
 
-/// LIKE of the database: `%` any run, `_` one character, `[0-9]`, `[a-c]`, `[!a-c]`; `[%]`, `[_]`
-/// and `[[]` stand for the character; `*`, `?` and `#` are plain characters. Letter case does not
-/// count, and ranges follow the text order: [А-Я] holds Ё. A `[` that nothing closes stands for
-/// itself, `[]` for nothing, `[!]` for an exclamation mark.
+/// A pattern of the database's LIKE: `%` matches any text, `_` one character, `[0-9]` and `[a-c]`
+/// one character of the class, `[!a-c]` one outside it. `[%]`, `[_]` and `[[]` match the character
+/// itself, and `*`, `?` and `#` are plain characters. Letter case does not count, and ranges follow
+/// the text order, so [А-Я] includes Ё. A `[` without a `]` matches itself, `[]` an empty text, and
+/// `[!]` an exclamation mark.
 ///
-/// Compiled once, matched a million times: a pattern that is a plain text between two `%` is
-/// searched without decoding.
+/// The pattern is parsed once for any number of rows. A plain text between two `%` is searched for
+/// without decoding the rows' texts.
 class LikePattern {
 public:
     LikePattern() = default;
@@ -45,8 +46,8 @@ private:
     bool MatchesItems(Text text) const;
 
     std::vector<Item> m_items;
-    /// The text between two `%` and, for each byte, how far the search may move on when that byte
-    /// lies under the last one of the text.
+    /// The text between two `%`. `m_steps` holds, for each byte, how far the search can move on
+    /// when that byte stands where the last byte of the text should be.
     std::string m_searched;
     std::array<uchar, 256> m_steps = {};
 };

@@ -17,10 +17,10 @@ namespace {
 
 constexpr double TenThousandths = 10'000;
 
-/// A number as `std::from_chars` reads it.
+/// A number in the notation of `std::from_chars`.
 using Buffer = QVarLengthArray<char, 64>;
 
-/// Takes the digits that the text begins with and tells how many there were.
+/// Moves the leading digits of the text into the buffer and returns their number.
 qsizetype TakeDigits(QStringView& text, Buffer& buffer) {
     const qsizetype before = buffer.size();
     for (int digit; (digit = TakeDigit(text)) >= 0;)
@@ -95,7 +95,8 @@ double RoundMoney(double number) {
 }
 
 void MoneySum::Add(double amount) {
-    // Far above any money, and far enough below the end of the type for every row there can be.
+    // The limit is far above any amount of money, yet low enough that no number of rows can
+    // overflow the sum.
     constexpr double Limit = 1e27;
     if (!std::isnan(amount))
         m_tenThousandths +=

@@ -7,26 +7,26 @@
 
 namespace Values {
 
-/// Reads as a number: sign, digits, groups divided by blanks or character 160, "," as decimal
-/// sign; a single "." is taken too. Exponents as in "1,5E+20" read as well.
+/// Reads a number with an optional sign, "," or a single "." as decimal sign, blanks or character
+/// 160 between groups of digits, and an exponent as in "1,5E+20". Returns null for any other text.
 std::optional<double> ReadNumber(QStringView text);
 
-/// The leading number of a text: blanks skipped, only "." as decimal sign; "40abc" is 40,
-/// "8,25" is 8, none 0.
+/// Returns the number that the text begins with, or 0. Skips blanks and accepts only "." as decimal
+/// sign: "40abc" gives 40, and "8,25" gives 8.
 double Val(QStringView text);
 
-/// Half to even, in the decimal digits that a person sees: 2.675 to two decimals is 2.68.
+/// Rounds half to even, by the decimal digits that a person sees: 2.675 becomes 2.68.
 double Round(double number, int decimals = 0);
 
-/// The double nearest to four decimals: how money is kept.
+/// Rounds to four decimals, the precision of money fields.
 double RoundMoney(double number);
 
-/// Adds money in whole ten-thousandths: exact up to 500 thousand million.
+/// Adds money in whole ten-thousandths, so that totals up to 500 thousand million are exact.
 class MoneySum {
 public:
     void Add(double amount);
     double Total() const;
-    /// The total by the count, rounded half to even to four decimals.
+    /// Returns the total divided by the count, rounded half to even to four decimals.
     double Average(qint64 count) const;
 
 private:
@@ -34,7 +34,7 @@ private:
     Wide m_tenThousandths = 0;
 };
 
-/// Adds fractions with compensation: ten thousand times 0.1 is 1000.
+/// Adds fractions and corrects the rounding errors, so that ten thousand times 0.1 is exactly 1000.
 class CompensatedSum {
 public:
     void Add(double number);

@@ -81,7 +81,7 @@ QString NumberFormat::Section::ToText(Decimal number) const {
                 text += item.literal;
                 break;
             case Item::WholeDigit:
-                // The first place takes all digits that the pattern has no places for.
+                // The first place shows all digits for which the pattern has no places.
                 writeWholeDigits(--placesLeft);
                 break;
             case Item::DecimalSign:

@@ -7,8 +7,8 @@
 
 namespace Values {
 
-/// Patterns such as "#,##0.00", with a section each for positive and negative numbers and zero
-/// when ";" divides them.
+/// Formats numbers by a pattern such as "#,##0.00". ";" can separate the patterns for positive
+/// numbers, negative numbers and zero.
 class NumberFormat : public ValueFormat {
 public:
     explicit NumberFormat(QStringView pattern);
@@ -18,7 +18,7 @@ public:
 private:
     class Section {
     public:
-        /// Takes the pattern up to the ";" that ends the section.
+        /// Removes the section from `pattern`, up to the ";" that ends it.
         explicit Section(QStringView& pattern);
 
         bool IsEmpty() const { return m_items.empty(); }

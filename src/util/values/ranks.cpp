@@ -2,7 +2,7 @@
 
 namespace Values {
 
-// Each byte that belongs to no character counts as U+FFFD, as it does when Qt decodes the text.
+// Each byte that belongs to no valid character counts as U+FFFD, as when Qt decodes the text.
 char32_t TakeRareRank(std::string_view& text) {
     const auto first = uchar(text[0]);
     const size_t length = first < 0xC2   ? 0

@@ -5,11 +5,11 @@
 #include <array>
 #include <string_view>
 
-/// How texts are read to be compared: character by character, each as its place in the text order.
+/// Texts are compared by ranks: the rank of a character is its position in the text order.
 namespace Values {
 
-/// U+0400 to U+045F. The capitals fold away and leave their places free, so а to е move down by
-/// one and make room for ё before ж.
+/// The ranks of U+0400 to U+045F. Capitals have the ranks of their small letters. а to е are one
+/// lower than their codes, which makes room for ё before ж.
 inline constexpr auto CyrillicRanks = [] {
     std::array<char16_t, 0x60> ranks{};
     for (char16_t i = 0; i < ranks.size(); ++i) {
@@ -26,13 +26,13 @@ inline char16_t RankOf(char16_t character) {
     if (const unsigned i = character - 0x400u; i < CyrillicRanks.size())
         return CyrillicRanks[i];
     if (QChar::isSurrogate(character))
-        return u'?';  // what a lone one becomes on its way into the database
-    // The Kelvin sign is no k: so plain Latin text is found by its bytes.
+        return u'?';  // the database stores a lone surrogate as "?"
+    // The Kelvin sign must not equal k. So plain Latin text can be searched for byte by byte.
     const auto folded = char16_t(QChar::toLower(char32_t(character)));
     return folded < 0x80 ? character : folded;
 }
 
-/// Takes the first character off a text that is not empty.
+/// Removes the first character from a text, which must not be empty, and returns its rank.
 inline char32_t TakeRank(QStringView& text) {
     const char16_t first = text[0].unicode();
     if (QChar::isHighSurrogate(first) && text.size() > 1 && text[1].isLowSurrogate()) {

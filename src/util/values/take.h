@@ -2,9 +2,10 @@
 
 #include <QStringView>
 
-/// Reading a text from the left: what fits is taken off it.
+/// These functions read a text from the left and remove what they have read.
 namespace Values {
 
+/// Removes the character if the text begins with it, and returns whether it did.
 inline bool Take(QStringView& text, QChar character) {
     if (!text.startsWith(character))
         return false;
@@ -12,7 +13,7 @@ inline bool Take(QStringView& text, QChar character) {
     return true;
 }
 
-/// Takes a digit and tells its value; -1 when the text does not begin with one.
+/// Removes the first digit and returns its value, or returns -1 when the text begins with none.
 inline int TakeDigit(QStringView& text) {
     const int digit = text.empty() ? -1 : text[0].unicode() - u'0';
     if (digit < 0 || digit > 9)

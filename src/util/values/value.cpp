@@ -44,7 +44,7 @@ std::optional<double> ToNumber(const QVariant& value) {
     return number;
 }
 
-/// Half to even; in 64 bits, which a double does not hold.
+/// Rounds half to even. Texts and integers are read with all 64 bits, which a double can't hold.
 std::optional<qint64> ToWhole(const QVariant& value) {
     if (IsWhole(value))
         return value.toLongLong();
@@ -77,7 +77,7 @@ std::optional<QVariant> ConvertToFraction(const QVariant& value, int adoType) {
     const std::optional<double> number = ToNumber(value);
     if (!number || adoType != Ado::Currency)
         return number;
-    // Whole ten-thousandths in 64 bits: what a money field holds.
+    // A money field holds whole ten-thousandths in 64 bits.
     if (std::abs(*number) >= 0x1p63 / 10'000)
         return {};
     return RoundMoney(*number);
@@ -118,7 +118,7 @@ QString DateToText(const QDateTime& date) {
     return date.date() == QDate(1899, 12, 30) ? time.ToText(date) : dayAndTime.ToText(date);
 }
 
-/// The type that a text is read as to be compared with the value.
+/// Returns the type as which a text is read when it is compared with the value.
 int TypeBeside(const QVariant& value) {
     switch (value.typeId()) {
         case QMetaType::Bool:
@@ -165,7 +165,7 @@ QString NumberToText(double number) {
     if (!std::isfinite(number))
         return {};
     char text[32];
-    // Fifteen digits are all that a person means: 0.1 + 0.2 is 0,3.
+    // Shows at most fifteen digits, so that 0.1 + 0.2 gives "0,3".
     char* end =
         std::to_chars(std::begin(text), std::end(text), number, std::chars_format::scientific, 14)
             .ptr;
@@ -219,7 +219,8 @@ std::optional<int> Compare(const QVariant& left, const QVariant& right) {
     std::optional<double> rightNumber = ToNumber(right);
     if (!leftNumber || !rightNumber)
         return {};
-    // Yes is -1, yet any number but 0 stands for it: [f] = 1 finds the same rows as [f] = True.
+    // Yes is stored as -1, but any number except 0 counts as Yes: [f] = 1 finds the same rows as
+    // [f] = True.
     if (left.typeId() == QMetaType::Bool || right.typeId() == QMetaType::Bool) {
         leftNumber = *leftNumber != 0 ? -1 : 0;
         rightNumber = *rightNumber != 0 ? -1 : 0;

@@ -7,8 +7,8 @@
 
 #include <optional>
 
-/// Values travel as QVariant: QString, int, double, bool, QDateTime (in UTC), QByteArray.
-/// Null, Empty and "" are three things.
+/// The program holds values as QVariant: QString, int, double, bool, QDateTime (in UTC) or
+/// QByteArray. Null, Empty and an empty text are three different values.
 namespace Values {
 
 inline QVariant Null() {
@@ -18,24 +18,25 @@ inline QVariant Empty() {
     return {};
 }
 bool IsNull(const QVariant& value);
-/// Neither Null nor Empty counts as a value.
+/// Returns false for Null and Empty.
 bool HasValue(const QVariant& value);
 
-/// The text form: "61,5", "29.02.1992", " 10:15:00" behind a date that is not midnight,
-/// "10:15:00" for a bare time, "True" and "False", nothing for Null and Empty.
+/// Returns the value as text, such as "61,5", "29.02.1992", "29.02.1992 10:15:00", "True" and
+/// "False". Midnight is left out, and so is the date of a bare time. Null and Empty give an empty
+/// text.
 QString ToText(const QVariant& value);
-/// With the fifteen digits that a person means: 0.1 + 0.2 is "0,3".
+/// Writes at most fifteen digits, so that 0.1 + 0.2 gives "0,3".
 QString NumberToText(double number);
 
-/// The value as a field of that type holds it, or nothing when it does not convert. A text
-/// converts when it reads as the type; True is -1; whole-number types round half to even and
-/// refuse what 32 bits (16, 64 by type) cannot hold; money keeps four decimals. Null and Empty
-/// stay Null, also for yes/no: a table turns it into False, a list in memory does not.
+/// Returns the value as a field of that type holds it, or null when it can't be converted. True
+/// becomes -1; whole-number types round half to even and refuse numbers that do not fit into their
+/// 16, 32 or 64 bits; money keeps four decimals. Null and Empty become Null, also for yes/no
+/// fields: tables store that as False, lists in memory do not.
 std::optional<QVariant> Convert(const QVariant& value, int adoType);
 
-/// A value compared as Find, Filter, Sort and SQL compare: texts by `compareText`, numbers and
-/// dates by size, a text against a number or date read as that type. Null comes first.
-/// Nothing when one side does not read as the other's type.
+/// Compares two values as Find, Filter, Sort and SQL do: texts by `compareText`, numbers and dates
+/// by size. A text is read as a number or date when the other value is one; when that fails, the
+/// result is null. Null comes first.
 std::optional<int> Compare(const QVariant& left, const QVariant& right);
 
 }  // namespace Values

@@ -7,19 +7,19 @@
 
 namespace Values {
 
-/// One pattern of `Format`, read once.
+/// A pattern of `Format`, parsed once for any number of values.
 class ValueFormat {
 public:
     virtual ~ValueFormat() = default;
-    /// Nothing when the value is not of the kind that the pattern shows.
+    /// Returns null when the pattern is not made for this kind of value.
     virtual std::optional<QString> Apply(const QVariant& value) const = 0;
 };
 
-/// Takes one character of a pattern that stands for itself, a `"text in quotes"`, or what a
-/// backslash protects.
+/// Removes literal text from the start of the pattern and returns it: one character, a `"text in
+/// quotes"`, or the character behind a backslash.
 QString TakeLiteral(QStringView& pattern);
 
-/// Returns the pattern that a name such as "Standard" stands for, and any other text unchanged.
+/// Returns the pattern behind a name such as "Standard", and any other text unchanged.
 QString ExpandFormatName(const QString& pattern);
 
 }  // namespace Values
