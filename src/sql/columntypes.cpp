@@ -23,7 +23,7 @@ struct ColumnType {
     }
 };
 
-/// Texts are never Null, and empty unless they were filled in.
+/// Text columns have the default "" and are never Null.
 constexpr ColumnType columnTypes[] = {
     {u"Текстовый",
      u"TEXT(255) WITH COMP NOT NULL DEFAULT \"\"",
@@ -39,7 +39,7 @@ constexpr ColumnType columnTypes[] = {
     {u"Да/Нет", u"YESNO NOT NULL DEFAULT 0", u"BIT NOT NULL DEFAULT 0", {Ado::Boolean}},
     {u"Дата и время", u"DATETIME", u"DATETIME", {Ado::Date, Ado::TimeStamp}},
     {u"Картинка", u"LONGBINARY", u"IMAGE", {Ado::LongVarBinary}},
-    // Types that users can't choose but tables may have.
+    // Types that users can't choose for a new field but existing tables may have.
     {u"Числовой дробный", u"CURRENCY", u"MONEY", {Ado::Currency}},
     {u"Числовой дробный", u"DECIMAL", u"DECIMAL", {Ado::Decimal}},
     {u"", u"INTEGER", u"INTEGER", {17, 18, 19, 21}},  // unsigned
@@ -62,7 +62,7 @@ QString KeyDefinition(const QString& table, Engine engine) {
     return u"INTEGER IDENTITY CONSTRAINT "_s + ToSqlName(constraint) + u" PRIMARY KEY"_s;
 }
 
-/// The server counts Unicode texts up to 4000 characters and others up to 8000.
+/// The server limits Unicode texts to 4000 characters and others to 8000.
 QString ServerTextDefinition(int adoType, int size) {
     const bool isShort = shortText.Holds(adoType);
     const bool isUnicode = isShort ? size <= 4000 : adoType == Ado::LongVarWChar;

@@ -7,25 +7,26 @@
 
 #include <vector>
 
-// Users know seven types of fields, engines many types of columns. A column named "ID" is the key
-// of its table.
+// Users choose between seven types of fields, while databases have many types of columns. A column
+// named "ID" is the key of its table.
 
-/// "Текстовый", "Большой текст", "Числовой", "Числовой дробный", "Да/Нет", "Дата и время" or
-/// "Картинка"; empty for an ADO type that no field has.
+/// Returns "Текстовый", "Большой текст", "Числовой", "Числовой дробный", "Да/Нет", "Дата и время"
+/// or "Картинка", or an empty text for an ADO type that no field can have.
 QString GetUserFieldType(int adoType, int size);
 
-/// "[Name] TEXT(255) WITH COMP ..". An empty field type is "Текстовый", an unknown one gives
-/// nothing.
+/// Returns the definition of a column, such as "[Name] TEXT(255) WITH COMP ..". An empty field type
+/// stands for "Текстовый". An unknown one gives an empty text.
 QString GetUserFieldTypeDdl(const QString& table, const QString& field, const QString& fieldType,
                             Engine engine);
 
 struct ColumnDdlOptions {
-    /// A column named "ID" is written as the key of this table.
+    /// The table whose key a column named "ID" is to be.
     QString keyOfTable = {};
-    /// Without the name only the word of the type stands there: "TEXT(255)", "YESNO".
+    /// Without the name, the result is only the type: "TEXT(255)", "YESNO".
     bool withName = true;
 };
-/// The definition of a column that holds the same. Nothing for an ADO type that no field has.
+/// Returns the definition of a column that can hold the same values, or an empty text for an ADO
+/// type that no field can have.
 QString GetColumnDdl(const FieldShape& column, Engine engine, const ColumnDdlOptions& options = {});
 
 struct FieldDefinition {
@@ -35,7 +36,7 @@ struct FieldDefinition {
 QString BuildCreateTableSql(const QString& table, const std::vector<FieldDefinition>& fields,
                             Engine engine);
 
-/// A table with such columns, those of replication left out. With `addKey` it gets an "ID" when no
-/// column is a key.
+/// Returns the statement for a table with these columns, without those of replication. With
+/// `addKey` the table gets a column "ID" when none of them is a key.
 QString BuildCreateTableSqlFromColumns(const QString& table, const std::vector<FieldShape>& columns,
                                        bool addKey, Engine engine);

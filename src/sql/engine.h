@@ -2,7 +2,7 @@
 
 #include <QStringView>
 
-/// What a database runs on. Settings and connection strings know the engines by these names.
+/// The kind of database. `EngineName` returns the name that settings and connection strings use.
 enum class Engine { File, SqlServer };
 
 inline constexpr QStringView EngineName(Engine engine) {

@@ -9,10 +9,10 @@ struct FieldShape {
     QString name;
     int type = 0;  ///< ADO type
     int size = 0;
-    bool counter = false;  ///< the database numbers it
+    bool counter = false;  ///< the database fills in the next number
 };
 
-// What the ADO type and the name of a field tell about it.
+// What the ADO type and the name of a field say about it.
 
 constexpr bool IsTextFieldType(int type) {
     return Ado::IsText(type);
@@ -36,19 +36,22 @@ constexpr bool IsIntegerFieldType(int type, bool booleans = false) {
     return Ado::IsWhole(type) || (booleans && type == Ado::Boolean);
 }
 
-/// Worked out by a view: the name ends in "Calc", digits behind it aside.
+/// Returns true for a field that a view calculates: its name ends in "Calc", with or without digits
+/// behind it.
 bool IsCalcField(const QString& field);
-/// Holds pictures: the name ends in "Pic", digits behind it aside.
+/// Returns true for a field that holds pictures: its name ends in "Pic", with or without digits
+/// behind it.
 bool IsPictureField(const QString& field);
-/// Added to the tables of a replicated database; no user sees it.
+/// Returns true for the fields that replication adds to tables. They are never shown.
 bool IsReplicationField(const QString& field);
-/// Tells of the record itself, so that it means something else in every table.
+/// Returns true for "ID", "AddTime", "Favorites" and "Dead". They describe the record itself, so
+/// they mean something different in every table.
 bool IsOwnField(const QString& field);
 
-/// How a field is shown until its table says otherwise.
+/// Returns the format for a field whose table sets none.
 QString GetFieldFormatByType(int type, const QString& field);
 
-/// The text form of a value (`Values::ToText`), the default for a missing or empty one. With
-/// `booleanAsDigit` True is "1" and False an empty text.
+/// Returns the text form of a value (`Values::ToText`), or the default when the value is missing.
+/// With `booleanAsDigit` True becomes "1" and False an empty text.
 QString VarToText(const QVariant& value, const QString& defaultValue = {},
                   bool booleanAsDigit = false);

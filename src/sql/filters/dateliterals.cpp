@@ -10,7 +10,7 @@ namespace {
 std::optional<QDateTime> DateOf(const QVariant& value) {
     if (value.typeId() == QMetaType::QDateTime)
         return value.toDateTime();
-    // A number is no date, though it could be converted to one.
+    // Numbers are refused, although they could be converted to dates.
     return value.typeId() == QMetaType::QString ? Values::ReadDate(value.toString()) : std::nullopt;
 }
 

@@ -5,15 +5,15 @@
 #include <QString>
 #include <QVariant>
 
-/// What stands on both sides of a date in SQL.
+/// Returns the character that encloses dates in SQL.
 inline constexpr QChar DateQuote(Engine engine) {
     return engine == Engine::SqlServer ? u'\'' : u'#';
 }
 
-/// The day of a date, or of a text that reads as one: #2005-03-05#. Whatever is no date is NULL.
-/// Settings keep the bare day: pass `QChar()`.
+/// Returns the day of a date, or of a text that reads as one, as in #2005-03-05#. Any other value
+/// gives NULL. Pass `QChar()` for settings, which store dates without quotes.
 QString ToSqlDateLiteral(const QVariant& value, QChar quote = u'#');
 
-/// #2005-03-05 14:07#, and #2005-03-05 14:07:09# with its seconds. Whatever follows the date and
-/// time in a text does not matter.
+/// Returns date and time as in #2005-03-05 14:07#, or #2005-03-05 14:07:09# with seconds. Ignores
+/// what follows them in a text.
 QString ToSqlDateTimeLiteral(const QVariant& value, QChar quote = u'#', bool withSeconds = false);

@@ -18,7 +18,8 @@ constexpr QStringView week = u"ww";
 constexpr QStringView month = u"yyyy-MM";
 constexpr QStringView year = u"yyyy";
 
-/// How far from now a phrase lies, and which part of the date it is about.
+/// The distance of a phrase from the present moment, and the format that keeps the part of the date
+/// that is compared.
 struct PhraseRule {
     QStringView format;
     int days = 0;
@@ -67,8 +68,8 @@ FieldTest CompareYear(const FilterOperator& op, int number) {
     return test;
 }
 
-/// Weeks run from Monday to Sunday. "=" is open at both ends, after the Sunday before the week and
-/// before the Monday after it.
+/// Weeks run from Monday to Sunday. "=" compares with the days outside the week: later than the
+/// Sunday before it and earlier than the Monday after it.
 FieldTest TestWeek(const FilterOperator& op, const QDateTime& inWeek) {
     const QDateTime monday(inWeek.date().addDays(1 - inWeek.date().dayOfWeek()), QTime(0, 0),
                            Qt::UTC);
@@ -94,7 +95,7 @@ FieldTest TestPhrase(const FilterOperator& op, DatePhrase phrase) {
     return CompareFormat(op, format, Values::Format(reference, format));
 }
 
-/// A time alone is sought on any day.
+/// A time without a date matches on every day.
 FieldTest TestDate(const FilterOperator& op, const QDateTime& date, const QString& typed) {
     if (IsLikeAny(typed, true, {u"#:*"_s, u"##:*"_s})) {
         const QString format = typed.count(u':') == 2 ? u"HH:mm:ss"_s : u"HH:mm"_s;
@@ -105,7 +106,7 @@ FieldTest TestDate(const FilterOperator& op, const QDateTime& date, const QStrin
     return test;
 }
 
-/// A day finds all its hours, a minute all its seconds.
+/// A day matches all its hours, and a minute all its seconds.
 FieldTest TestTypedDate(const FilterOperator& op, const QDateTime& date, const QString& typed) {
     if (IsLikeAny(typed, true, {u"##.##.####"_s, u"##.##.##"_s}))
         return CompareFormat(op, day.toString(), date.toString(day));
@@ -139,7 +140,7 @@ FieldTest BuildDatePhraseCondition(const FilterOperator& op, const QString& valu
     if (IsLike(typed, u"[12]###"))
         return CompareYear(op, typed.toInt());
 
-    // "05.03.2024г"
+    // Some people type "05.03.2024г".
     const QString digits = KeepNumberChars(typed, u".:-/ ").trimmed();
     const auto date = Values::ReadDate(digits);
     return date ? TestDate(op, *date, digits) : FieldTest{.kind = FieldTest::Kind::Never};

@@ -8,13 +8,14 @@
 
 #include <optional>
 
-/// What a filter value asks of a date field: "Сегодня", "Прошлая неделя", a typed date, time or
-/// year, or nothing at all. Phrases are reckoned from the present moment.
+/// Reads the value of a filter on a date field: a phrase such as "Сегодня" or "Прошлая неделя", a
+/// typed date, time or year, or an empty text. Phrases are relative to the present moment.
 ///
-/// `format`: how the table shows the field, when that was set. A date typed in this form is
-/// compared in it.
+/// `format` is the display format of the field, if the table sets one. A date that is typed in this
+/// format is compared with the formatted values of the field.
 FieldTest BuildDatePhraseCondition(const FilterOperator& op, const QString& value,
                                    const QString& format = {});
 
-/// The one day or moment that a phrase or a typed date names. Weeks, months and years are none.
+/// Returns the day or moment that a phrase or a typed date stands for, or null for weeks, months,
+/// years and other texts.
 std::optional<QDateTime> ReadMoment(const QString& value);

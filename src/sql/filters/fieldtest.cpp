@@ -117,7 +117,7 @@ bool FieldTest::Holds(const QVariant& fieldValue) const {
         const bool like = Values::LikePattern(Values::ToText(value)).Matches(Values::ToText(left));
         return like != op.startsWith(u"NOT");
     }
-    // Against a yes/no any number but 0 means yes.
+    // Compared with a yes/no value, any number except 0 means yes.
     const bool yesNo = left.typeId() == QMetaType::Bool;
     const std::optional<int> order =
         Values::Compare(left, yesNo ? Values::Convert(value, Ado::Boolean).value_or(value) : value);

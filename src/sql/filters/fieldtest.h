@@ -7,8 +7,8 @@
 
 #include <vector>
 
-/// What a filter asks of one field. Said once for both roads: written into a query, and tried on a
-/// value in memory. So a rule locks in a grid the same rows that it hides in SQL.
+/// The condition that a filter sets for one field. `Sql` writes it into a query, and `Matches`
+/// tests a value in memory, so that both always find the same rows.
 struct FieldTest {
     enum class Kind {
         Nothing,  ///< the filter adds no condition
@@ -21,30 +21,32 @@ struct FieldTest {
         NotAll,
         Any,
     };
-    /// What is compared.
+    /// Which part or form of the field's value is compared.
     enum class Subject { Value, Absolute, Year, Format };
 
     Kind kind = Kind::Nothing;
-    std::vector<FieldTest> parts = {};  ///< of All, NotAll and Any
+    std::vector<FieldTest> parts = {};  ///< for All, NotAll and Any
 
-    QStringView op = {};  ///< of SQL
+    QStringView op = {};  ///< an SQL operator
     QVariant value = {};  ///< a text, a number or a date
     Subject subject = Subject::Value;
     QString format = {};
-    bool withTime = false;  ///< how the date is written
+    bool withTime = false;  ///< whether the SQL of a date includes its time
 
-    /// Conditions on other fields, as they were typed behind the value.
+    /// Conditions on other fields that the user typed behind the value.
     QString tail = {};
 
     static FieldTest Compare(QStringView op, const QVariant& value) {
         return {.kind = Kind::Compare, .op = op, .value = value};
     }
-    /// An empty filter value equals a missing number or date and lies before all others.
+    /// Compares with an empty filter value, which equals a missing number or date and is less than
+    /// any other.
     static FieldTest CompareWithNothing(QStringView op);
 
-    /// `field` as the condition shall write it. Empty when nothing is asked.
+    /// Returns the condition, or an empty text for `Kind::Nothing`. `field` is inserted as it is.
     QString Sql(const QString& field, Engine engine) const;
-    /// Null meets only what asks for it. A tail can't be tried and never holds.
+    /// Returns false for Null unless the filter looks for missing values, and whenever there is a
+    /// `tail`, since other fields are not known here.
     bool Matches(const QVariant& fieldValue) const;
 
 private:

@@ -21,7 +21,7 @@ namespace {
 
 using Kind = FieldTest::Kind;
 
-/// In brackets; empty when the table has no such column.
+/// Returns the name in brackets, or an empty text when the table has no such column.
 QString ColumnName(const FilterField& field) {
     const QString bare = RemoveEnclosing(field.name, u"[", u"]");
     return field.columns.contains(bare, Qt::CaseInsensitive) ? QuoteName(bare) : QString();
@@ -42,7 +42,7 @@ FieldTest TestNumber(const FilterOperator& op, const QString& value) {
     if (value.isEmpty())
         return FieldTest::CompareWithNothing(op.sql);
     if (value == u"Да") {
-        // Yes is -1 in a file and 1 on a server.
+        // Yes is stored as -1 in a file and as 1 on a server.
         FieldTest test = FieldTest::Compare(op.sql, 1);
         test.subject = FieldTest::Subject::Absolute;
         return test;
@@ -81,7 +81,7 @@ FieldTest TestValue(const FilterField& field, const FilterOperator& op, const QS
                                                                    : TestText(op, sought);
 }
 
-/// A constant may stand for several alternatives itself.
+/// A constant can contain several alternatives too.
 QStringList Alternatives(const QString& value, const FilterOptions& options) {
     QStringList alternatives;
     for (const QString& part : value.split(u';'))
@@ -93,7 +93,8 @@ bool HoldsText(int type) {
     return Ado::IsText(type) || type == Ado::Unknown;
 }
 
-/// Nothing for a value that the field can't hold: as NULL it would empty the field in every row.
+/// Returns null for a value that the field can't hold. Writing NULL instead would empty the field
+/// in every row.
 std::optional<QString> AssignedLiteral(int type, const QString& value, Engine engine) {
     if (HoldsText(type))
         return QuoteValue(value);
@@ -118,7 +119,7 @@ FieldTest ReadFilter(const FilterField& field, const QString& op, const QString&
     if (!found)
         return {.kind = Kind::Never};
     const QString sought = WithConstant(value, options);
-    // An advertisement is one text, whatever it holds.
+    // The field "Ad" holds advertising texts, in which a ";" does not separate alternatives.
     if (!options.splitAlternatives || !sought.contains(u';') || field.name == u"Ad")
         return TestValue(field, *found, sought);
 

@@ -7,41 +7,43 @@
 
 #include <functional>
 
-/// The field that a filter tests, as its table knows it.
+/// The field that a filter tests.
 struct FilterField {
     QString name;
     int type = 0;         ///< ADO type
-    QString format = {};  ///< how the table shows it, when that was set
-    /// All columns of the table. No other name gets into a condition.
+    QString format = {};  ///< the display format, if the table sets one
+    /// All columns of the table. A condition on any other name is refused.
     QStringList columns = {};
 };
 
 struct FilterOptions {
-    /// The value may hold alternatives: "Ржев;Тверь".
+    /// Whether ";" separates alternatives in the value: "Ржев;Тверь".
     bool splitAlternatives = false;
-    /// The value of a constant that a filter names as "<Name>", or the default.
+    /// Returns the value of a constant, which filters write as "<Name>", or the default.
     std::function<QString(const QString& name, const QString& defaultValue)> constant = {};
     Engine engine = Engine::File;
 };
 
-/// Matches no row. What a user typed and nobody can read as a condition becomes this.
+/// A condition that matches no row. It replaces input that can't be read as a condition.
 inline constexpr QStringView matchesNothing = u"0 = 1";
 
-/// One row of a filter as SQL. Whatever was typed is data: it never changes what the rest of the
-/// statement does. Empty when the row gives no condition.
+/// Returns the SQL of one filter row, or an empty text when the row sets no condition. Whatever the
+/// user typed is treated as data and can't change the rest of the statement.
 QString FilterCondition(const FilterField& field, const QString& op, const QString& value,
                         const FilterOptions& options = {});
 
-/// The same before it is written. Whether the table has the field is not asked.
+/// Returns the same condition in a form that can also be tested in memory. Does not check that the
+/// table has the field.
 FieldTest ReadFilter(const FilterField& field, const QString& op, const QString& value,
                      const FilterOptions& options = {});
 
-/// One assignment behind SET: [City] = 'Ржев', or [Notes] = [Notes] & 'x' for a row that appends
-/// ("Добавить"). A value that the field can't hold gives `matchesNothing`, which no UPDATE takes.
+/// Returns one assignment for SET: [City] = 'Ржев', or [Notes] = [Notes] & 'x' when the operator is
+/// "Добавить". Returns `matchesNothing`, with which an UPDATE fails, for a value that the field
+/// can't hold.
 QString FilterAssignment(const FilterField& field, const QString& op, const QString& value,
                          const FilterOptions& options = {});
 
-/// The condition between the brackets of its row, which may hold round brackets and blanks. A row
-/// without a condition has no brackets either.
+/// Puts the condition between the brackets of its filter row. Returns an empty text for an empty
+/// condition, and `matchesNothing` when the brackets contain anything but "(", ")" and blanks.
 QString BracketedCondition(const QString& leftBracket, const QString& condition,
                            const QString& rightBracket);

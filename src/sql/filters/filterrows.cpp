@@ -14,7 +14,7 @@ namespace {
 constexpr QChar betweenFields = u'|';
 constexpr QChar betweenRows = u'~';
 
-/// A separator inside a value would split the row when it is read.
+/// Removes separators, since one inside a value would split the row when it is read again.
 QString WithoutSeparators(const QString& text) {
     QString clean = ReplaceLineBreaks(text, u"\r"_s);
     return clean.replace(betweenFields, u' ').replace(betweenRows, u' ');
@@ -27,7 +27,7 @@ QString JoiningWord(const FilterRow& row) {
     return word == u"И НЕ" || word == u"AND NOT" ? u"AND NOT"_s : u"AND"_s;
 }
 
-/// What an empty cell means.
+/// Fills in the defaults for empty cells.
 FilterRow Completed(FilterRow row) {
     if (row.field.isEmpty())
         row.field = u"ID"_s;
@@ -43,7 +43,7 @@ bool Contradicts(const FilterRow& row, const FilterRow& previous) {
            JoiningWord(row) == u"AND";
 }
 
-/// Brackets inside literals and names don't count.
+/// Ignores brackets inside literals and names.
 bool BracketsBalance(const QString& condition) {
     const Jet::Tokens tokens(condition);
     int depth = 0;
@@ -117,7 +117,8 @@ std::vector<size_t> FindContradictions(const std::vector<FilterRow>& rows) {
 
 std::optional<QString> JoinFilterRows(const std::vector<FilterRow>& rows,
                                       const FilterRowToSql& toSql) {
-    // Beside OR or AND NOT, leaving a row out would change the meaning of the others.
+    // When rows are joined by OR or AND NOT, leaving one out would change the meaning of the
+    // others.
     const bool onlyAnd = std::ranges::all_of(
         rows, [](const FilterRow& row) { return !row.turnOn || JoiningWord(row) == u"AND"; });
     QString joined;

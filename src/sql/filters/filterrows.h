@@ -12,32 +12,34 @@ struct FilterRow {
     bool turnOn = true;
     QString conjunction = {};  ///< "И", "ИЛИ" or "И НЕ"
     QString leftBracket = {};
-    QString field = {};  ///< its caption or its name
+    QString field = {};  ///< the field's caption or its name
     QString op = {};
     QString value = {};
     QString rightBracket = {};
 
-    /// The stored form: fields divided by "|".
+    /// Reads the stored form, in which "|" separates the fields.
     static FilterRow FromText(const QString& text);
     QString ToText() const;
 };
 
-/// The stored form of all rows, divided by "~".
+/// Reads the stored form of all rows, which are separated by "~".
 std::vector<FilterRow> FilterRowsFromText(const QString& text);
 QString FilterRowsToText(const std::vector<FilterRow>& rows);
 
-/// Which rows ask the field of the row before them for another value, joined by "И": no record can
-/// meet both. Whoever typed that is asked whether he meant "ИЛИ".
+/// Returns the indexes of rows that are joined by "И" and compare the same field as the row before
+/// them, but with another value. No record can match both, so the user is asked whether he meant
+/// "ИЛИ".
 std::vector<size_t> FindContradictions(const std::vector<FilterRow>& rows);
 
-/// Gives the SQL of one row with its brackets.
+/// Returns the SQL of one row with its brackets.
 using FilterRowToSql = std::function<QString(const FilterRow&)>;
 
-/// The rows that are on, joined by their conjunctions; those without a condition are left out, and
-/// so is a "Содержит" that waits for its text. An empty field is "ID". Nothing when the brackets of
-/// all rows don't balance: such a text would reach into the conditions that it is joined with.
+/// Joins the rows that are switched on by their conjunctions. Leaves out rows without a condition
+/// and, if all are joined by "И", those like "Содержит" whose text is still empty. An empty field
+/// stands for "ID". Returns null when the brackets don't balance, since such a text could change
+/// the conditions around it.
 std::optional<QString> JoinFilterRows(const std::vector<FilterRow>& rows,
                                       const FilterRowToSql& toSql);
 
-/// The rows that are on, as the assignments behind SET.
+/// Returns the assignments for SET of the rows that are switched on.
 QString JoinAssignments(const std::vector<FilterRow>& rows, const FilterRowToSql& toSql);

@@ -14,7 +14,7 @@ public:
     bool Read() { return TakeAnyWord({u"AND", u"OR"}) && Conditions() && AtEnd(); }
 
 private:
-    /// Deeper brackets than anyone types would use up the stack.
+    /// Limits the depth of brackets, since the parser is recursive and could overflow the stack.
     static constexpr int mostDepth = 50;
 
     const Token& Next() const { return m_tokens[m_next]; }
@@ -50,7 +50,7 @@ private:
         return ++m_depth < mostDepth && Conditions() && TakeAnySymbol({u")"}) && m_depth--;
     }
 
-    /// One without a column would hold for all rows or for none.
+    /// A comparison must contain a column, otherwise it would be true for all rows or for none.
     bool Comparison() {
         m_hasColumn = false;
         if (!Operand())
@@ -78,7 +78,7 @@ private:
         return true;
     }
 
-    /// Up to the closing bracket.
+    /// Reads the arguments of a function up to its closing bracket.
     bool Operands() {
         do {
             if (!Operand())

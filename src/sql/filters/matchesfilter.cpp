@@ -6,7 +6,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Where dates are compared, rules pass 0 for one that is missing.
+/// Rules that compare dates pass 0 for a missing date.
 bool IsMissing(const QVariant& value, int type) {
     const bool isZero = value.typeId() != QMetaType::QString && value == QVariant(0);
     return !Values::HasValue(value) || (Ado::IsDate(type) && isZero);

@@ -9,7 +9,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// A condition that holds together beside others: in brackets when it has an OR of its own.
+/// Returns the condition in brackets if it contains an OR, so that it can be joined with others.
 QString AsOperand(const QString& condition) {
     const SqlText text(condition);
     for (size_t i = 0; i < text.Size(); i = text.Next(i))

@@ -6,18 +6,19 @@
 #include <utility>
 #include <vector>
 
-/// Fields with what they are to hold, SQL literals, in the order of the statement.
+/// Fields and the SQL literals of their new values, in the order in which the statement lists them.
 using FieldLiterals = std::vector<std::pair<QString, QString>>;
 
 QString BuildInsertSql(const FieldLiterals& values, const QString& table);
 
-/// An INSERT, or an UPDATE of the rows that meet the condition: of all rows when it is empty.
+/// Returns an INSERT, or an UPDATE of the rows that match the condition. An UPDATE without a
+/// condition changes all rows.
 QString BuildInsertOrUpdateSql(const FieldLiterals& values, const QString& table, bool insert,
                                const QString& condition = {});
 
-/// Leaves out what is no field of the table, letter case ignored.
+/// Leaves out names that are no field of the table. Ignores letter case.
 FieldLiterals KeepTableFields(const FieldLiterals& values, const QStringList& tableFields);
 
-/// Adds a condition to a statement, where its clauses want it. "AND ", "OR " or "WHERE " may stand
-/// in front of the condition and tell how it joins the one that is there; AND is the default.
+/// Adds a condition to the WHERE clause of a statement. The condition may begin with "AND ", "OR "
+/// or "WHERE " to say how it is joined to the existing one; AND is the default.
 QString AppendWhereCondition(const QString& sql, const QString& condition);

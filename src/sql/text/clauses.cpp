@@ -10,7 +10,7 @@ using Jet::Token;
 
 namespace {
 
-/// DISTINCT, ALL and TOP n at the beginning of a select list.
+/// Returns the range of DISTINCT, ALL and TOP n at the beginning of a select list.
 TokenRange QuantifierOf(const SqlText& text, TokenRange select) {
     TokenRange quantifier{select.begin, select.begin};
     for (QStringView word : {u"DISTINCT", u"DISTINCTROW", u"ALL"})
@@ -26,12 +26,13 @@ TokenRange QuantifierOf(const SqlText& text, TokenRange select) {
     return quantifier;
 }
 
-/// Whether the condition of a join can't go on here.
+/// Returns whether the condition of a join ends before this token.
 bool EndsCondition(const SqlText& text, size_t index) {
     return text.JoinLength(index) > 0 || text.IsSymbol(index, u",") || text.IsSymbol(index, u")");
 }
 
-/// Takes "dbo.tblA AS a ON ..", or as much of it as there is, from the place reached.
+/// Reads a table such as "dbo.tblA AS a ON ..", of which only the name is required, and moves
+/// `index` behind it.
 JoinedTable ReadTable(const SqlText& text, size_t& index, size_t end) {
     JoinedTable table{.table = text.Value(index++)};
     for (; text.IsSymbol(index, u".") && index + 1 < end; index += 2)

@@ -6,13 +6,13 @@
 #include <functional>
 #include <vector>
 
-/// The names of a table's or view's fields; none when the database has no such table. No text tells
-/// them: a caller who knows the open database hands this in.
+/// Returns the names of a table's or view's fields, or an empty list when the database has no such
+/// table. SQL text alone doesn't contain them, so callers that know the open database pass this.
 using FieldsOfTable = std::function<QStringList(const QString& table)>;
 
-/// A SELECT cut into its clauses, each without its keyword and on one line, plain names without
-/// brackets: "[tblA].[ID]=5" becomes "tblA.ID = 5". Brackets stay where a name needs them, and
-/// what stands in literals or in a sub-select never counts as a keyword.
+/// A SELECT split into its clauses, without their keywords. Each clause is on one line, and names
+/// have brackets only where they need them: "[tblA].[ID]=5" becomes "tblA.ID = 5". Keywords in
+/// literals and sub-selects are ignored.
 struct SelectClauses {
     QString quantifier;  ///< DISTINCT, TOP 10
     QString selectList;
@@ -20,18 +20,18 @@ struct SelectClauses {
     QString where;
     QString groupBy;
     QString having;
-    QString unions;  ///< "UNION SELECT ..": all further SELECTs, up to the common order
+    QString unions;  ///< "UNION SELECT ..": all further SELECTs, up to the ORDER BY of the whole
     QString orderBy;
 
     QString ToText() const;
 };
-/// All empty when the text is no SELECT.
+/// Returns empty clauses when the text is no SELECT.
 SelectClauses SplitSelectClauses(const QString& sql);
 
-/// The table or view that a SELECT names first, or that an UPDATE or DELETE changes.
+/// Returns the first table or view of a SELECT, or the one that an UPDATE or DELETE changes.
 QString GetSqlSourceTable(const QString& sql);
 
-/// The condition of any statement, as written.
+/// Returns the condition of any statement, as written.
 QString GetSqlWhereCondition(const QString& sql);
 
 struct JoinedTable {
@@ -39,16 +39,16 @@ struct JoinedTable {
     QString alias;
     QString on;  ///< the condition of its join
 
-    /// What the other clauses call it.
+    /// The name that the other clauses use for the table.
     const QString& Qualifier() const { return alias.isEmpty() ? table : alias; }
 };
-/// The tables of the FROM clause in their order, those of sub-selects left out.
+/// Returns the tables of the FROM clause in their order, without those of sub-selects.
 std::vector<JoinedTable> GetJoinedTables(const QString& sql);
 
-/// Every table ("tbl...", no views) that the text names anywhere, once.
+/// Returns all tables (names that begin with "tbl", so no views) in the text, each once.
 QStringList GetSqlTableNames(const QString& sql);
 
-/// The comparison (= <> < > <= >= LIKE) with which a condition begins: "<=" of "<= 5".
+/// Returns the comparison (= <> < > <= >= LIKE) at the beginning of a condition: "<=" for "<= 5".
 QString GetConditionOperator(const QString& condition);
-/// The one with which a statement breaks off in front of its value.
+/// Returns the comparison at the end of a statement whose value is still missing.
 QString GetTrailingOperator(const QString& sql);

@@ -11,7 +11,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Sorted, for the search.
+/// The words are sorted for the binary search.
 constexpr QStringView reservedWords =
     u"ABSOLUTE|ACTION|ADD|ADMINDB|ALL|ALLOCATE|ALPHANUMERIC|ALTER|AND|ANY|APPLICATION|ARE|AS|"
     u"ASC|ASSERTION|ASSISTANT|AT|AUTHORIZATION|AUTOINCREMENT|AVG|BAND|BEGIN|BETWEEN|BINARY|"
@@ -47,10 +47,10 @@ constexpr QStringView reservedWords =
     u"TRANSLATION|TRIM|TRUE|TYPE|UNION|UNIQUE|UNIQUEIDENTIFIER|UNKNOWN|UPDATE|UPDATEIDENTITY|"
     u"UPDATEOWNER|UPDATESECURITY|UPPER|USAGE|USER|USING|VALUE|VALUES|VAR|VARBINARY|VARCHAR|"
     u"VARP|VARYING|VIEW|WHEN|WHENEVER|WHERE|WITH|WORK|WORKSPACE|WRITE|XOR|YEAR|YES|YESNO|ZONE";
-/// Fields of these names exist and work.
+/// Existing databases use these words as field names, and they cause no trouble.
 constexpr QStringView toleratedWords[] = {u"DESCRIPTION", u"DOCUMENT", u"NAME"};
 
-/// Advice for names that match the pattern and not the exception.
+/// Advice for names that match `pattern` but not `exception`.
 struct Advice {
     QStringView pattern;
     QStringView exception;
@@ -81,7 +81,7 @@ NameFinding Advise(const QString& text) {
     return {NameFinding::Kind::Advice, text + u" Все равно продолжить?"_s};
 }
 
-/// Why the characters of a name can't be, or an empty text.
+/// Returns why the characters of a name are not allowed, or an empty text.
 QString RefuseCharacters(const QString& name) {
     if (TrimAll(name).isEmpty())
         return u"Заполните внутреннее имя поля!"_s;
@@ -94,7 +94,7 @@ QString RefuseCharacters(const QString& name) {
         return u"Внутреннее имя поля содержит недопустимые символы: "
                u"[] () {} <> | \" ' \\ / : ; , . ? ! @ # $ % ^ & * ~ + -\n"
                u"Удалите недопустимые символы из имени поля!"_s;
-    // "NULL" in a name would be taken for a missing value.
+    // A name that contains "NULL" would be read as a missing value.
     if (!std::ranges::all_of(name, IsWordChar) || name.contains(u"NULL"))
         return u"Внутреннее имя поля содержит недопустимые символы!"_s;
     return {};

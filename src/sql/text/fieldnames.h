@@ -6,12 +6,12 @@
 #include <optional>
 #include <vector>
 
-/// What speaks against a name: a refusal, or advice that the user may overrule.
+/// An objection to a name: either a refusal, or advice that the user may ignore.
 struct NameFinding {
     enum class Kind { Refusal, Advice };
 
     Kind kind;
-    QString text;  ///< of advice, a question
+    QString text;  ///< advice is worded as a question
 };
 
 struct FieldAndCaption {
@@ -19,20 +19,20 @@ struct FieldAndCaption {
     QString caption;
 };
 
-/// The rules for the internal name of a new field. `columns` are those that its table has already.
-/// Refusals come before advice; nothing when the name is fine.
+/// Checks the internal name of a new field. `columns` are those that its table has already.
+/// Refusals come before advice. Returns null when there is no objection.
 std::optional<NameFinding> CheckFieldName(const QString& name,
                                           const std::vector<FieldAndCaption>& columns,
                                           bool isCalculated);
 
-/// The rules for the caption of a field that may be among `columns` itself.
+/// Checks the caption of a field, which may itself be among `columns`.
 std::optional<NameFinding> CheckFieldCaption(const QString& caption, const QString& field,
                                              const QString& table,
                                              const std::vector<FieldAndCaption>& columns);
 
-/// The first of the characters that no name may hold, or an empty text.
+/// Returns the first character of the name that is not allowed in names, or an empty text.
 QString GetForbiddenNameCharacters(const QString& name);
 
-/// Words that SQL keeps for itself, in any letter case. Some are tolerated in names that exist
-/// already, but not in new ones.
+/// Returns whether SQL reserves the word, in any letter case. Some reserved words are accepted in
+/// existing names, but not in new ones.
 bool IsReservedWord(QStringView name, bool forNewName = false);

@@ -23,7 +23,7 @@ std::optional<FieldUse> FieldAt(const SqlText& text, size_t index) {
                               text[index + 1].start == text.EndOf(index);
     if ((!isStar && !isField) || marksUnicode)
         return {};
-    // A server's views may name the schema too: dbo.tblMain.ID.
+    // The views of a server may also contain the schema: dbo.tblMain.ID.
     const bool hasSchema = isQualified && index > 3 && text.IsSymbol(index - 3, u".");
     return FieldUse{.range = {index - (hasSchema     ? 4
                                        : isQualified ? 2

@@ -6,7 +6,7 @@
 #include <optional>
 #include <utility>
 
-/// A place where an SQL text names a field: "a.Name", "Name" or, all fields at once, "*".
+/// A place where an SQL text names a field, as "a.Name" or "Name", or all fields, as "*".
 struct FieldUse {
     TokenRange range;
     QString qualifier;
@@ -14,17 +14,19 @@ struct FieldUse {
     std::optional<JoinedTable> owner = {};
 };
 
-/// The tables whose fields an SQL text may name: those of its FROM clause. In a sub-select its own
-/// come first.
+/// The tables whose fields an SQL text can name: those of its FROM clause. In a sub-select, its own
+/// tables are searched first.
 class FieldScope {
 public:
-    /// Without `fieldsOf` only qualified names have an owner.
+    /// Without `fieldsOf`, an owner is found only for qualified names.
     explicit FieldScope(std::vector<JoinedTable> tables = {}, const FieldsOfTable& fieldsOf = {});
 
-    /// A bare name means the first table that has the field. Nothing when none has.
+    /// Returns the table that has the field, or null. A name without a qualifier belongs to the
+    /// first table that has such a field.
     std::optional<JoinedTable> OwnerOf(const QString& qualifier, const QString& field) const;
 
-    /// All fields that the text names. Keywords and column names look like fields without an owner.
+    /// Returns all places that may name a field. Keywords and column aliases are among them, but
+    /// have no owner.
     std::vector<FieldUse> FindUses(const SqlText& text) const;
 
 private:

@@ -2,12 +2,11 @@
 
 #include <QString>
 
-/// A text as part of a LIKE pattern of the database, where it stands for itself.
+/// Escapes a text so that it stands for itself in a LIKE pattern of the database.
 QString EscapeLike(const QString& text);
 
-/// The program's wildcards "*", "?" and "#" in the form of the database, for the text behind LIKE.
-/// Between square brackets they stand for themselves: "a[#]*".
+/// Converts the program's wildcards "*", "?" and "#" to those of the database's LIKE. Between
+/// square brackets they are plain characters: "a[#]*".
 QString ConvertLikeWildcards(const QString& pattern);
-/// A statement with the program's wildcards in its patterns, as the database wants it: only the
-/// text behind each LIKE changes.
+/// Converts the program's wildcards in a statement. Only the text behind each LIKE changes.
 QString ConvertLikePatterns(const QString& sql);

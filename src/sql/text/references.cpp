@@ -13,20 +13,21 @@ using Jet::Token;
 
 namespace {
 
-/// [table].[Field] or [Field], the names as captures 1 and 2.
+/// Matches [table].[Field] and [Field]. The names are captures 1 and 2.
 const QRegularExpression& SquareForms() {
     static const QRegularExpression forms(
         uR"((?|\[([^\[\]]+)\]\.\[([^\[\]]+)\]|()\[([^\[\]]+)\]))"_s);
     return forms;
 }
 
-/// <table>.<Field> or <Name>, which begins with a Latin letter: "a <> b" and "a < 5" are none.
+/// Matches <table>.<Field> and <Name>. A name begins with a Latin letter, so "a <> b" and "a < 5"
+/// don't match.
 const QRegularExpression& AngleForms() {
     static const QRegularExpression forms(uR"((?|<([^<>]+)>\.<([^<>]+)>|()<([A-Za-z_][^<>]*)>))"_s);
     return forms;
 }
 
-/// The text with quotation marks in the place of all that its literals hold.
+/// Replaces the contents of all literals by quotation marks, so that no reference is found in them.
 QString HideLiterals(const QString& sql) {
     const SqlText text(sql);
     QString hidden = sql;
@@ -50,7 +51,8 @@ bool SignNeedsBrackets(QStringView text, const Reference& reference) {
            text.sliced(reference.start + reference.length).trimmed().startsWith(u'^');
 }
 
-/// "a <b AND c> d" looks like a reference until nobody knows its name.
+/// Returns true for text such as "a <b AND c> d", which looks like a reference. It is one only if
+/// the resolver knows the name.
 bool MayBeComparison(const Reference& reference, const ReferenceOptions& options) {
     return options.brackets == ReferenceBrackets::Angle && reference.table.isEmpty() &&
            !std::ranges::all_of(reference.field, IsWordChar);
@@ -63,7 +65,8 @@ bool SelectsWithIIf(const SqlText& text) {
     return found && text.IsWord(text.All().begin, u"SELECT");
 }
 
-/// INSTRREV('C:\Docs\a.doc', '\') at this place, as the number that it gives.
+/// Returns the result of a call such as INSTRREV('C:\Docs\a.doc', '\') at this place, or null when
+/// there is none.
 std::optional<QString> InStrRevAt(const SqlText& text, size_t index) {
     const auto isText = [&](size_t at) {
         return at < text.Size() && text[at].kind == Token::Kind::Text;

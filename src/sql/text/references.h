@@ -6,17 +6,18 @@
 #include <optional>
 #include <vector>
 
-/// A place in a stored text that stands for a value: [Field], [table].[Field], or the same in angle
-/// brackets.
+/// A place in a stored text where a value is inserted: [Field], [table].[Field], or the same in
+/// angle brackets.
 struct Reference {
     QString table;  ///< empty when only a name is given
     QString field;
     qsizetype start = 0;
     qsizetype length = 0;
-    bool isOwnWord = false;        ///< blanks or the ends of the text stand round it
-    bool besideAmpersand = false;  ///< it becomes part of a text
+    bool isOwnWord = false;        ///< has a blank or an end of the text on each side
+    bool besideAmpersand = false;  ///< joined with "&", so the value becomes part of a text
 
-    /// "Sum" for [Sum_Footer], the total under a column; else empty.
+    /// Returns "Sum" for [Sum_Footer], which stands for the total under a column. Returns an empty
+    /// text for any other reference.
     QString FooterField() const;
 };
 
@@ -24,25 +25,26 @@ enum class ReferenceBrackets { Square, Angle };
 
 struct ReferenceOptions {
     ReferenceBrackets brackets = ReferenceBrackets::Square;
-    /// Quotation marks mean nothing: a path, not SQL.
+    /// Treats quotation marks as plain characters, as in a path. By default the text is SQL.
     bool plainText = false;
-    /// Takes the place of what the resolver does not know, "NULL" for instance. Without it that
-    /// stays as written.
+    /// Replaces references that the resolver does not know, for instance by "NULL". Without it they
+    /// stay as written.
     std::optional<QString> unresolved = {};
-    /// All references behind it then stay too.
+    /// Leaves all references behind the first unknown one as written too.
     bool unresolvedEnds = false;
 };
 
-/// In their order, outside text literals.
+/// Returns the references in their order. Ignores text literals.
 std::vector<Reference> FindReferences(const QString& text, const ReferenceOptions& options = {});
 
-/// The value as it is to stand in the text, in SQL a literal; nothing for an unknown name.
+/// Returns the text to insert, which in SQL is a literal, or null for an unknown name.
 using ReferenceResolver = std::function<std::optional<QString>(const Reference&)>;
 
-/// Puts values in the place of references. One pass from left to right: an inserted value is never
-/// read again, so no record can change what the text does.
+/// Replaces references by their values. Inserted values are not searched for references, so no
+/// record can change what the text does.
 QString SubstituteReferences(const QString& text, const ReferenceResolver& resolve,
                              const ReferenceOptions& options = {});
 
-/// Makes a SELECT run whose references became NULL, and works out INSTRREV, which the engines lack.
+/// Repairs a SELECT in which references became NULL, so that it can run. Also replaces INSTRREV,
+/// which the databases lack, by its result.
 QString RepairSubstitutedSql(const QString& sql);

@@ -14,7 +14,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Pieces of a text that are replaced, by where they start.
+/// Replacements in a text, by their starting positions.
 class Edits {
 public:
     void Add(qsizetype start, qsizetype length, const QString& text) {
@@ -58,7 +58,7 @@ std::vector<JoinedTable> TablesOf(const QString& part) {
     return tables;
 }
 
-/// Returns whether the new name, written bare, could mean a field of another table of the text.
+/// Returns whether the new name without a table could also mean a field of another table.
 bool NewNameIsAmbiguous(const SqlText& text, const FieldRenaming& renaming) {
     for (size_t i = 0; i + 1 < text.Size(); ++i)
         if (text[i].IsName() && !renaming.Concerns(text.Value(i)) &&

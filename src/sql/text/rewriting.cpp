@@ -9,7 +9,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// The words of the last join outside brackets. A "," joins too.
+/// Returns the words of the last join outside brackets. A "," counts as a join.
 TokenRange LastJoin(const SqlText& from, TokenRange range) {
     TokenRange last;
     for (size_t i = range.begin; i < range.end;) {
@@ -21,7 +21,7 @@ TokenRange LastJoin(const SqlText& from, TokenRange range) {
     return last;
 }
 
-/// Whether one of the tables that a join brings is among these.
+/// Returns whether the join adds any of these tables.
 bool BringsAny(const SqlText& from, TokenRange joined, const QStringList& qualifiers) {
     return std::ranges::any_of(
         GetJoinedTables(u"FROM "_s + from.Written(joined)), [&](const JoinedTable& table) {

@@ -2,24 +2,25 @@
 
 #include "sql/text/clauses.h"
 
-/// The FROM clause without the joins at its end that no other clause uses. Only a LEFT JOIN goes:
-/// any other one decides which rows there are.
+/// Returns the FROM clause without the joins at its end whose tables no other clause uses. Only
+/// LEFT JOINs are removed, since all others affect which rows are found.
 QString RemoveUnusedJoins(const SelectClauses& select, const FieldsOfTable& fieldsOf);
 
-/// The FROM clause without the LEFT JOINs of these tables, wherever they stand in it.
+/// Returns the FROM clause without the LEFT JOINs of these tables, wherever they are.
 QString RemoveLeftJoins(const QString& from, const QStringList& qualifiers);
 
-/// An UPDATE with the values of the sub-selects that it assigns. `literalOf` gets a sub-select
-/// without its brackets; when it throws, no half-made statement comes back.
+/// Replaces the sub-selects that an UPDATE assigns by their values. `literalOf` gets a sub-select
+/// without its brackets, and may throw.
 QString InlineSubselects(const QString& sql,
                          const std::function<QString(const QString& select)>& literalOf);
 
-/// Keywords outside literals and bracketed names; "Select" stays as it is.
+/// Changes keywords outside literals and bracketed names. "Select" stays as it is.
 QString UpperCaseSqlKeywords(const QString& sql);
 QString LowerCaseSqlKeywords(const QString& sql);
 
-/// "((a + b)) AS c" with single brackets.
+/// Replaces double brackets by single ones, as in "((a + b)) AS c".
 QString CollapseDoubleParentheses(const QString& sql);
 
-/// A letter from "a" to "k" under which the text names no table yet; empty when all are taken.
+/// Returns a letter from "a" to "k" that the text does not use as a table alias yet, or an empty
+/// text when all are in use.
 QString GetFreeTableAlias(const QString& sql);

@@ -6,22 +6,23 @@ struct SelectItem {
     QString expression;
     QString alias;
 
-    /// What the column is called: the alias, or the field that it shows. Empty for an expression.
+    /// Returns the alias or the name of the field. An expression without an alias gives an empty
+    /// text.
     QString ColumnName() const;
     QString ToText() const;
 };
 
-/// The items of a select list as `SplitSelectClauses` gives it.
+/// Splits the select list that `SplitSelectClauses` returns.
 std::vector<SelectItem> SplitSelectItems(const QString& selectList);
 
-/// The columns of a SELECT, stars replaced by the fields that they stand for. None when the whole
-/// list is "*".
+/// Returns the columns of a SELECT. A "table.*" is replaced by the table's fields, but when the
+/// whole list is "*" the result is empty.
 std::vector<SelectItem> SplitSelectList(const QString& sql, const FieldsOfTable& fieldsOf);
 
-/// What a view calculates for a column; empty for a plain field.
+/// Returns the expression behind a column's alias in a view, or an empty text for a plain field.
 QString GetViewFieldExpression(const QString& column, const QString& viewSql);
 
-/// Where a view finds a column that another table lends it.
+/// How a view gets a column from another table: by joining that table's key to a foreign key.
 struct ViewFieldSource {
     QString otherTable;
     QString otherTableField;
@@ -30,14 +31,15 @@ struct ViewFieldSource {
 
     explicit operator bool() const { return !otherTable.isEmpty(); }
 };
-/// Empty unless all four are known.
+/// Returns an empty result unless all four names are known.
 ViewFieldSource GetViewFieldSource(const QString& viewSql, const QString& column);
 
-/// The first table of the text that has the field; those of sub-selects come last. `table` tells
-/// types and captions, `Qualifier()` stands before the field in this text.
+/// Returns the first table of the statement that has the field. Tables of sub-selects come last.
+/// Use `table` to look up types and captions, and `Qualifier()` to write the field's name in this
+/// text.
 JoinedTable GetFieldOwnerTable(const QString& sql, const QString& field,
                                const FieldsOfTable& fieldsOf);
 
-/// A list of fields (for ORDER BY, say) with each bare name behind its table.
+/// Puts the table's name before each field of a list, such as that of an ORDER BY, if it has none.
 QString PrefixSelectFieldNames(const QString& sql, const QString& fieldList,
                                const FieldsOfTable& fieldsOf);

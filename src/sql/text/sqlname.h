@@ -2,10 +2,12 @@
 
 #include <QString>
 
-// Names of tables and fields as SQL takes them. They may come with brackets or without.
+// These functions write names of tables and fields for SQL. They accept names with or without
+// brackets.
 
-/// [Name]. One that holds "]" makes its statement fail instead of changing it.
+/// Returns the name in brackets. A "]" inside it is doubled, so that a name can't change the
+/// statement.
 QString QuoteName(const QString& name);
 
-/// In brackets only when it would not be read as a name without them.
+/// Adds brackets only when the name needs them.
 QString ToSqlName(const QString& name);

@@ -30,7 +30,7 @@ constexpr ClauseKeyword clauseKeywords[] = {
 
 const ClauseKeyword* ClauseAt(const SqlText& text, size_t index) {
     if (index > 0 && text.IsSymbol(index - 1, u"."))
-        return nullptr;  // a field of that name
+        return nullptr;  // a field with the name of a keyword
     const auto* keyword = std::ranges::find_if(clauseKeywords, [&](const ClauseKeyword& each) {
         return text.IsWord(index, each.word) &&
                (each.secondWord.isEmpty() || text.IsWord(index + 1, each.secondWord));
@@ -49,7 +49,7 @@ ClauseRanges FindClauses(const SqlText& text) {
         const ClauseKeyword* keyword = ClauseAt(text, i);
         if (current == &ClauseRanges::unions && keyword &&
             keyword->clause != &ClauseRanges::orderBy)
-            keyword = nullptr;  // one of a further SELECT
+            keyword = nullptr;  // it belongs to a further SELECT of the UNION
         if (!keyword) {
             i = text.Next(i);
             if (current)
@@ -138,7 +138,7 @@ QString SqlText::OneLine(TokenRange range, Names names) const {
         const QString token = OneLine(m_tokens[i], names);
         const bool apart = i > range.begin && (m_tokens[i].start > EndOf(i - 1) || WantsBlanks(i) ||
                                                WantsBlanks(i - 1));
-        // [a]AND[b]
+        // Without a blank, [a]AND[b] would become one word.
         const bool wouldJoin = i > range.begin && IsWordChar(line.back()) && IsWordChar(token[0]);
         if (apart || wouldJoin)
             line += u' ';
@@ -176,6 +176,6 @@ QString SqlText::OneLine(const Token& token, Names names) const {
     if (token.kind == Token::Kind::Bracketed && names == Names::Bare)
         return ToSqlName(m_tokens.Value(token));
     if (token.kind == Token::Kind::Symbol)
-        return m_tokens.Written(token).toString().simplified();  // "> =" may hold a line break
+        return m_tokens.Written(token).toString().simplified();  // "> =" can contain a line break
     return m_tokens.Written(token).toString();
 }

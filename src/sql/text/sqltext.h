@@ -4,7 +4,7 @@
 
 #include <vector>
 
-/// Tokens from one index up to, not including, another.
+/// The tokens from `begin` up to, but not including, `end`.
 struct TokenRange {
     size_t begin = 0;
     size_t end = 0;
@@ -12,12 +12,12 @@ struct TokenRange {
     bool IsEmpty() const { return begin == end; }
 };
 
-/// An SQL text, or a piece of one, with its tokens. All that cuts and rewrites SQL stands on it.
+/// An SQL text, or a part of one, split into tokens. All functions that cut and rewrite SQL use it.
 class SqlText {
 public:
     explicit SqlText(const QString& text);
 
-    /// The last one is always an `End`.
+    /// Counts the final `End` token too.
     size_t Size() const { return m_tokens.Size(); }
     const Jet::Token& operator[](size_t index) const { return m_tokens[index]; }
     QString Value(size_t index) const { return m_tokens.Value(m_tokens[index]); }
@@ -30,34 +30,35 @@ public:
     bool IsSubselect(size_t index) const {
         return IsSymbol(index, u"(") && IsWord(index + 1, u"SELECT");
     }
-    /// The number of words of "LEFT OUTER JOIN" and its like; 0 where none begins.
+    /// Returns the number of words of a join such as "LEFT OUTER JOIN", or 0 when none begins here.
     size_t JoinLength(size_t index) const;
-    /// Names are compared as the database compares them; words and [names] are both names.
+    /// Compares names as the database does. Words and names in brackets both count as names.
     bool IsName(size_t index, QStringView name) const;
 
-    /// Without a final ";" and without brackets that enclose everything.
+    /// Returns all tokens, without a final ";" and without brackets that enclose everything.
     TokenRange All() const;
     TokenRange WithoutBrackets(TokenRange range) const;
-    /// The token behind this one, and behind the whole group when a bracket opens here.
+    /// Returns the index of the next token. For an opening bracket it is the token behind the
+    /// closing one.
     size_t Next(size_t index) const { return m_next[index]; }
-    /// What stands between the bracket that opens here and its partner.
+    /// Returns the tokens between the bracket that opens here and its closing one.
     TokenRange Inside(size_t index) const;
     std::vector<TokenRange> SplitAtCommas(TokenRange range) const;
 
-    /// Where the text of a token ends.
+    /// Returns the position in the text where a token ends.
     qsizetype EndOf(size_t index) const { return m_tokens[index].start + m_tokens[index].length; }
     QString Written(TokenRange range) const;
     enum class Names { Bare, AsWritten };
-    /// On one line, with blanks round = * + and /. Bare names keep their brackets where they need
-    /// them.
+    /// Writes the tokens on one line, with blanks round = * + and /. With `Names::Bare`, names have
+    /// brackets only where they need them.
     QString OneLine(TokenRange range, Names names = Names::Bare) const;
 
     struct Replacement {
         TokenRange range;
         QString text;
     };
-    /// The text with some of its tokens replaced, all others as written. One replaced by nothing
-    /// takes the blanks before it along.
+    /// Returns the text with some of its tokens replaced and all others as written. A token that is
+    /// replaced by an empty text is removed together with the blanks before it.
     QString Replaced(std::vector<Replacement> replacements) const;
 
 private:
@@ -68,15 +69,15 @@ private:
     std::vector<size_t> m_next;
 };
 
-/// The clauses of one statement, without their keywords: those at its top level, never those of
-/// sub-selects. A missing clause is empty, and a missing WHERE stands where it would have to.
+/// The clauses of a statement, without their keywords and without those of sub-selects. A missing
+/// clause is empty. The range of a missing WHERE is the place where it can be inserted.
 struct ClauseRanges {
     TokenRange select;
     TokenRange from;
     TokenRange where;
     TokenRange groupBy;
     TokenRange having;
-    TokenRange unions;  ///< from the first UNION up to the common ORDER BY
+    TokenRange unions;  ///< from the first UNION up to the ORDER BY of the whole
     TokenRange orderBy;
 };
 ClauseRanges FindClauses(const SqlText& text);

@@ -16,7 +16,7 @@ QString Qualified(const QString& qualifier, const QString& field) {
     return ToSqlName(qualifier) + u'.' + ToSqlName(field);
 }
 
-/// Writes its table before each bare name that would mean something else once `other` is joined.
+/// Adds the table to each unqualified name that would become ambiguous when `other` is joined.
 QString WithoutAmbiguity(const QString& select, const QString& other,
                          const FieldsOfTable& fieldsOf) {
     const std::vector<JoinedTable> tables = GetJoinedTables(select);
@@ -40,8 +40,8 @@ QString WithoutAmbiguity(const QString& select, const QString& other,
     return text.Replaced(std::move(replacements));
 }
 
-/// Returns what stands on the left of the join condition: the foreign key with its table, or the
-/// expression that the view calls so.
+/// Returns the left side of the join condition: the foreign key with its table, or the expression
+/// that the view gives this name.
 QString KeyExpression(const QString& select, const QString& foreignKey,
                       const FieldsOfTable& fieldsOf) {
     const std::vector<JoinedTable> tables = GetJoinedTables(select);
@@ -57,7 +57,8 @@ QString KeyExpression(const QString& select, const QString& foreignKey,
     return text.Replaced(std::move(replacements));
 }
 
-/// Returns what the SELECT calls the other table where it is joined by these keys, if it is.
+/// Returns the name under which the SELECT has joined the other table by these keys, or an empty
+/// text.
 QString FindJoin(const std::vector<JoinedTable>& tables, const ViewFieldSource& source,
                  const QString& key) {
     for (const JoinedTable& table : tables) {

@@ -11,8 +11,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Decides what goes from a view together with a field, and grows on the way: a column that goes
-/// takes those along that are calculated from it, a foreign key the fields of the other table.
+/// Finds everything in a view that has to be removed together with a field: columns that are
+/// calculated from it and, for a foreign key, the fields of the table that it joins.
 class Removal {
 public:
     Removal(const std::vector<JoinedTable>& tables, const FieldsOfTable& fieldsOf,
@@ -28,7 +28,7 @@ public:
                                    [this](const FieldUse& use) { return Goes(use); });
     }
 
-    /// The tables that the field joined, as the view calls them. They go with it.
+    /// Returns the tables that are joined by the field, as the view calls them.
     const QStringList& Joined() const { return m_joined; }
 
     std::vector<SelectItem> Keep(const std::vector<SelectItem>& items) {
@@ -61,7 +61,8 @@ private:
                 Values::SameText(use.field, m_field));
     }
 
-    /// Takes the field out of "a & field & b". Nothing is left of any other expression with it.
+    /// Removes the field from a text such as "a & field & b". Returns an empty text for any other
+    /// expression that uses the field.
     QString Cut(const QString& expression) const {
         const SqlText text(expression);
         std::vector<SqlText::Replacement> removed;
@@ -82,7 +83,7 @@ private:
     QString m_table;
     QString m_field;
     QStringList m_joined;
-    QStringList m_columns;  ///< columns of the view that went
+    QStringList m_columns;  ///< columns of the view that were removed
 };
 
 QString JoinItems(const std::vector<SelectItem>& items) {
@@ -92,7 +93,8 @@ QString JoinItems(const std::vector<SelectItem>& items) {
     return texts.join(u", "_s);
 }
 
-/// Writes out the columns that an order names by their numbers, which change when a column goes.
+/// Replaces column numbers in an order by the columns, since the numbers change when a column is
+/// removed.
 QString WithoutColumnNumbers(const QString& orderBy, const std::vector<SelectItem>& items) {
     const SqlText text(orderBy);
     std::vector<SqlText::Replacement> replacements;
@@ -105,7 +107,7 @@ QString WithoutColumnNumbers(const QString& orderBy, const std::vector<SelectIte
     return text.Replaced(std::move(replacements));
 }
 
-/// "a" in "(a)".
+/// Returns "a" for "(a)".
 QString WithoutBrackets(const QString& expression) {
     const SqlText text(expression);
     return text.OneLine(text.All());
@@ -131,7 +133,7 @@ QString RemoveFieldFromSelect(const QString& sql, const QString& table, const QS
     select.orderBy = WithoutColumnNumbers(select.orderBy, items);
     select.selectList = JoinItems(kept);
     select.groupBy = JoinItems(removal.Keep(SplitSelectItems(select.groupBy)));
-    // The order of a TOP decides which rows there are, so it can't do without any of its fields.
+    // The order of a TOP decides which rows are found, so all its fields must stay.
     if (!select.quantifier.contains(u"TOP", Qt::CaseInsensitive))
         select.orderBy = removal.KeepOrder(select.orderBy);
     select.from = RemoveLeftJoins(select.from, removal.Joined());

@@ -2,20 +2,23 @@
 
 #include "sql/text/clauses.h"
 
-/// The text of a view on one line, without a final ";", with blanks round * + and / between names.
+/// Returns the SQL of a view on one line, without a final ";" and with blanks round * + and /.
 QString NormalizeViewSql(const QString& sql);
 
-/// A view's SELECT without a field that is going to be deleted, without what is calculated from it,
-/// the joins that only it needed and its place in the order. From a text joined with "&" only the
-/// field itself goes; with a foreign key go the fields that it brought.
+/// Removes a field that is about to be deleted from a view's SELECT, together with what is
+/// calculated from it, the joins that only it needed and its place in the order. A text joined with
+/// "&" loses only the field itself. A foreign key takes the fields of the table that it joins
+/// along.
 ///
-/// With a table, its field goes wherever the view uses it, and a field of the same name in another
-/// table stays. Without one, the view's own column goes. The text comes back as written when the
-/// view doesn't use the field, and empty when nothing would be left to show. Test what comes back:
+/// With a table, its field is removed wherever the view uses it, and fields of the same name in
+/// other tables stay. Without one, the view's own column is removed. Returns the text unchanged
+/// when the view doesn't use the field, and an empty text when no column would be left. A condition
+/// that uses the field stays as it is, so the caller must test whether the result can run.
 /// a condition that needs the field is left as it is.
 QString RemoveFieldFromSelect(const QString& sql, const QString& table, const QString& field,
                               const FieldsOfTable& fieldsOf);
 
-/// The SELECT with another formula for a column; unchanged when the column has not the old one.
+/// Replaces the formula of a column. Returns the SELECT unchanged when the column does not have the
+/// old formula.
 QString ReplaceFormulaInSelect(const QString& sql, const QString& column,
                                const QString& oldExpression, const QString& newExpression);
