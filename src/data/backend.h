@@ -13,11 +13,12 @@ class CatalogueBackend;
 class QueryReader;
 class RowWriter;
 
-/// The engine behind an open `Connection`, which makes it on opening and drops it on closing.
-/// Every text that it is given is Jet SQL, and every failure is a `DbError` of the fitting kind.
+/// The database engine behind an open `Connection`, which creates it when it opens and destroys it
+/// when it closes. All SQL that it gets is in Jet's dialect, and every failure is thrown as a
+/// `DbError` of the kind that fits.
 ///
 /// A backend calls `Connection::BeforeWrite` before each write, and `Connection::SetIdentity` after
-/// each INSERT. Calls without a comment do what those of `Connection` promise.
+/// each INSERT. Functions without a comment behave as those of `Connection`.
 class Backend {
 public:
     Backend() = default;
@@ -30,37 +31,37 @@ public:
     virtual QueryDescription Describe(const QString& sql) = 0;
     virtual std::vector<StoredColumn> ColumnsRead(const QString& sql) = 0;
 
-    /// The connection counts the nesting and tells which transaction is meant.
+    /// The connection counts nested transactions and passes the level of the one that it means.
     enum class Level { Outermost, Nested };
     virtual void Begin(Level level) = 0;
     virtual void Commit(Level level) = 0;
     /// Succeeds also when the transaction was lost.
     virtual void Rollback(Level level) = 0;
-    /// Returns whether the engine has ended the open transaction by itself, after a failure.
+    /// Returns whether the engine has rolled back the open transaction by itself, after a failure.
     virtual bool LostTransaction() const = 0;
-    /// Returns a sentence that names this failure, or an empty text.
+    /// Returns a sentence about that failure, or an empty text.
     virtual QString LossReason() const { return {}; }
 
     /// Called when a `ReadLock` begins and ends; they nest. An engine that needs no lock for
     /// reading does nothing.
     virtual void BeginReading() {}
     virtual void EndReading() noexcept {}
-    /// Counts the calls that failed for a passing reason, such as a broken line. No lock keeps
-    /// these from happening between two calls that succeed.
+    /// Returns how many calls have failed for a temporary reason, such as a broken connection.
+    /// `ReadLock` can't prevent these failures, so they can occur between two calls that succeed.
     virtual quint64 Outages() const { return 0; }
 
-    /// Is told of every write, with the arguments of `Connection::BeforeWrite`.
+    /// Called before every write, with the arguments of `Connection::BeforeWrite`.
     virtual void NoteWrite(const QString& /*table*/, const QStringList& /*fields*/) {}
     virtual qint64 DataVersion() = 0;
-    /// Returns whether no other program has the database open. It is asked right after opening.
+    /// Returns whether no other program has the database open. Called right after opening.
     virtual bool IsFirstHere() = 0;
 
-    /// Throws every error that the query has, and reads nothing. Readers and writers may be
-    /// destroyed after their backend.
+    /// Creates a reader for a SELECT without reading any rows. Throws if the query has an error.
+    /// Readers and writers may be destroyed after their backend.
     virtual std::unique_ptr<QueryReader> NewReader(const QString& source) = 0;
     virtual std::unique_ptr<RowWriter> NewWriter() = 0;
     virtual CatalogueBackend& GetCatalogue() = 0;
 
-    /// Returns null unless the database lies in a file.
+    /// Returns null unless the database is a file.
     virtual FileBackend* AsFile() { return nullptr; }
 };

@@ -21,44 +21,47 @@ struct CatalogueIndex {
     QStringList columns;
 };
 
-/// Tells and changes the tables, views, columns and indexes of an open database. Fresh at every
-/// call: other users change them too.
+/// Lists and changes the tables, views, columns and indexes of an open database. Each call reads
+/// them anew, since other users may have changed them.
 class Catalogue {
 public:
     explicit Catalogue(Connection& connection) : m_connection(connection) {}
 
-    /// Tables and views together, ordered by name; service tables ("MSys..") are among them.
+    /// Returns tables and views together, sorted by name, including the service tables ("MSys..").
     std::vector<CatalogueTable> Tables() const;
     std::vector<CatalogueTable> Views() const;
 
-    /// Return null when there is no such table or view; letter case does not count. Use the result
-    /// at once or inside one `ReadLock`, since a change of the schema destroys it.
+    /// Return null when there is no such table or view. Letter case is ignored. Use the result at
+    /// once or inside one `ReadLock`, since a change of the schema destroys it.
     const SchemaTable* FindTable(QStringView name) const;
     const SchemaView* FindView(QStringView name) const;
 
-    /// The Jet text of a view, word for word.
+    /// Returns the SQL of a view exactly as it was written.
     QString ViewText(const QString& view) const;
 
-    /// In table order. Texts always allow zero length.
+    /// Returns the columns in the order of the table. Text columns always accept an empty text.
     std::vector<SchemaColumn> Columns(const QString& table) const;
-    /// Rows that hold Null stand in the way of `false`. A counter and a yes/no never hold one, and
-    /// stay as they are.
+    /// Throws when Null is to be forbidden but some rows contain it. Does nothing for counters and
+    /// yes/no columns, which never contain Null.
     void SetNullable(const QString& table, const QString& column, bool nullable);
-    /// Empty: none. Values that rows have already stay.
+    /// Changes no existing row. An empty `jetText` removes the default.
     void SetDefault(const QString& table, const QString& column, const QString& jetText);
-    /// From 1. The rows, keys, indexes and views stay as they are.
+    /// Moves the column to a position, counted from 1. Rows, keys, indexes and views stay as they
+    /// are.
     void SetPosition(const QString& table, const QString& column, int position);
-    /// Touches no row. Indexes that are named after the column follow; views keep their texts.
+    /// Changes no row. Indexes that are named after the column are renamed too; the SQL of views is
+    /// not changed.
     void RenameColumn(const QString& table, const QString& column, const QString& newName);
-    /// Gives the column that `definition` names, as in "[Code] INTEGER", its type there. The values
-    /// are converted as in any write, and an empty text counts as Null. Position and indexes stay.
-    /// Throws when a value is refused, and names the key of its row; nothing has changed then.
+    /// Changes the type of a column. `definition` contains its name and new type, as in "[Code]
+    /// INTEGER". Values are converted as in any write, and empty texts become Null. Position and
+    /// indexes stay. If a value can't be converted, throws an error that names the key of its row,
+    /// and changes nothing.
     void RetypeColumn(const QString& table, const QString& definition);
 
     /// Returns the indexes of the table, except those that `EnsureIndexed` made.
     std::vector<CatalogueIndex> Indexes(const QString& table) const;
-    /// Gives the column a plain index unless one begins with it already. That index serves speed
-    /// alone: no list shows it, and it is dropped together with its column.
+    /// Creates an index on the column unless one begins with it already. The new index only makes
+    /// searches faster: `Indexes` does not return it, and it is dropped together with its column.
     void EnsureIndexed(const QString& table, const QString& column);
     void DeleteIndex(const QString& table, const QString& index);
 

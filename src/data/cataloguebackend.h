@@ -2,8 +2,8 @@
 
 #include "data/catalogue.h"
 
-/// The part of `Catalogue` that depends on the engine. Each call does what the one of its name
-/// promises there.
+/// The part of `Catalogue` that depends on the database engine. Each function behaves as the one of
+/// the same name there.
 class CatalogueBackend {
 public:
     virtual ~CatalogueBackend() = default;

@@ -32,7 +32,7 @@ ServerLogin ReadLogin(const QString& connectionString, const QString& password) 
             .requiresEncryption = encrypt.compare(u"no", Qt::CaseInsensitive) != 0};
 }
 
-/// Errors carry the text that the caller wrote.
+/// Adds the caller's SQL to errors.
 template <class Work>
 auto WithSql(const QString& sql, const Work& work) {
     try {
@@ -100,8 +100,8 @@ QString Connection::Property(const QString& name) const {
 Backend& Connection::GetBackend() const {
     if (!m_backend)
         throw NotOpen();
-    // After a full disk or a broken network the engine rolls back by itself. Statements that follow
-    // would be saved one by one, without those before them.
+    // After a failure such as a full disk, the engine rolls back by itself. The next statements of
+    // the transaction would then be saved one by one, without the earlier ones.
     if (InTransaction() && m_backend->LostTransaction())
         throw DbError(DbError::Kind::Other,
                       u"%1 Из-за сбоя при записи все изменения этой операции отменены."_s
@@ -137,7 +137,7 @@ qint64 Connection::DataVersion() {
 void Connection::BeforeWrite(const QString& table, const QStringList& fields) {
     ++m_changes;
     GetBackend().NoteWrite(table, fields);
-    // Rows that load may let go of others.
+    // Loading some rows can remove others from the list.
     const QList<PendingRows*> pending = m_pending;
     for (PendingRows* rows : pending) {
         if (m_pending.contains(rows) && (table.isEmpty() || rows->ComeFrom(table))) {
@@ -158,7 +158,7 @@ void Connection::Commit() {
 }
 
 void Connection::Rollback() {
-    // A lost transaction is no obstacle here: this is the way out of it.
+    // A lost transaction is allowed here, since only a rollback ends it.
     if (!m_backend)
         throw NotOpen();
     m_backend->Rollback(LevelAt(m_depth));
@@ -208,7 +208,7 @@ Transaction::~Transaction() {
     try {
         m_connection.Rollback();
     } catch (const DbError&) {
-        // Closed meanwhile: nothing is left to roll back.
+        // The connection was closed in the meantime, so there is nothing to roll back.
     }
 }
 

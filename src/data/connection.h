@@ -24,7 +24,7 @@ namespace Jet {
 class Tokens;
 }
 
-/// What a SELECT will give, told without running it.
+/// What is known about the result of a SELECT before it runs.
 struct QueryDescription {
     std::vector<Jet::ResultColumn> columns;
     QStringList tables;
@@ -33,23 +33,24 @@ struct QueryDescription {
     bool keyed = false;
 };
 
-/// Rows that are read from the file only when someone looks at them. Before a table that they
-/// come from changes, they are told to read themselves.
+/// Rows that are not read until they are needed. Before one of their tables changes, the connection
+/// makes them read their old values.
 class PendingRows {
 public:
     virtual ~PendingRows() = default;
     virtual bool ComeFrom(const QString& table) const = 0;
-    /// Called once. Keeps its errors for whoever looks at the rows: they are no reason to refuse
-    /// the write.
+    /// Called once. Must not throw: an error is kept for whoever uses the rows, since it is no
+    /// reason to refuse the write.
     virtual void LoadNow() = 0;
 };
 
-/// One open database and the road of every statement: Jet text in, rows or a count out. The object
-/// is created closed, lives for the whole run and is opened and closed again. While it is
-/// open, a `Backend` does the work that depends on the engine.
+/// The connection to one database. All statements go through it, written in Jet's SQL dialect. The
+/// object lives as long as the program; it is created closed, and can be opened and closed any
+/// number of times. While it is open, a `Backend` does the work that depends on the database
+/// engine.
 ///
-/// One thread. No call runs the event loop, and no lock is held between calls except by a
-/// transaction, so other users can always write.
+/// Must be used from one thread. No call runs the event loop, and only transactions hold a lock
+/// between calls, so that other users can always write.
 class Connection {
 public:
     Connection();
@@ -59,8 +60,8 @@ public:
     enum State : int { Closed = 0, IsOpen = 1 };
     int GetState() const { return m_backend ? IsOpen : Closed; }
 
-    /// Opens the file that `Data Source` names; a text without "=", or one that starts with "/", is
-    /// the path itself. A missing file fails to open, none is created.
+    /// Opens the file that `Data Source` names. A text without "=", or one that starts with "/", is
+    /// taken for the path itself. Throws when the file is missing, and never creates one.
     void Open(const QString& connectionString);
     /// Connects to a server. Only `Data Source` or `Server`, `Initial Catalog`, `User ID` and
     /// `Encrypt` are read from the string, which itself never reaches the driver. `texts` must
@@ -70,62 +71,66 @@ public:
     void Close();
     /// Returns false also while nothing is open.
     bool IsOnServer() const;
-    /// Empty while nothing is open. With another path put into it, it opens the other file.
+    /// Empty while nothing is open. To open another file with the same settings, replace the path
+    /// in it.
     QString ConnectionString() const { return m_connectionString; }
     /// Returns the file's path, or on a server the database's name.
     QString Path() const { return m_path; }
-    /// Properties by their names: "Data Source", "Data Source Name", "User ID". Empty: unknown.
+    /// Returns a property of the connection string, such as "Data Source" or "User ID", or an empty
+    /// text when it has none of that name.
     QString Property(const QString& name) const;
 
-    /// Runs exactly one statement and tells how many rows it changed. The rows of a SELECT are
-    /// dropped.
+    /// Runs exactly one statement and returns how many rows it changed. The result of a SELECT is
+    /// ignored.
     int Execute(const QString& sql);
     /// Sends a text in the server's own dialect untranslated, and waits for all its results. Throws
     /// on a file.
     void ExecuteAsWritten(const QString& sql);
-    /// The first value of the first row, Empty when there is none.
+    /// Returns the first value of the first row, or Empty when there are no rows.
     QVariant QueryValue(const QString& sql);
-    /// Prepares one SELECT and runs nothing; anything else is refused.
+    /// Describes the result of a SELECT without running it. Throws for any other statement.
     QueryDescription Describe(const QString& sql);
     /// Returns the stored columns that a SELECT reads anywhere: in its result, conditions and
     /// order, through views and sub-selects. Does not run it.
     std::vector<StoredColumn> ColumnsRead(const QString& sql);
 
-    /// Begin takes the write lock. They nest, and cover changes of tables and views too. A commit
-    /// that fails leaves the transaction open.
+    /// `Begin` takes the write lock. Transactions can be nested, and also cover changes of tables
+    /// and views. When a commit fails, the transaction stays open.
     void Begin();
     void Commit();
     void Rollback();
     bool InTransaction() const { return m_depth > 0; }
 
-    /// The key given by the last INSERT or new record; 0 when that table has no counter or the
-    /// save failed. "SELECT @@IDENTITY" asks the same.
+    /// Returns the key that the last INSERT or new record received, as "SELECT @@IDENTITY" does. It
+    /// is 0 when the table has no counter or the record could not be saved.
     qint64 Identity() const { return m_identity; }
 
-    // For the recordset and the catalogue.
+    // These are for the recordset and the catalogue.
 
     /// Throws when the connection is closed, or when its transaction was lost and has not been
     /// rolled back yet.
     Backend& GetBackend() const;
-    /// Called before every write, in its transaction: rows not read yet are read while they are
-    /// there. An empty name means all tables, as before changes of tables and views. `fields` are
-    /// those of an update; without them the write counts as a change of the whole table.
+    /// Must be called before every write, inside its transaction, so that pending rows can still be
+    /// read as they are. An empty table name stands for all tables, as when tables or views change.
+    /// `fields` are those that an UPDATE sets; without them the whole table counts as changed.
     void BeforeWrite(const QString& table, const QStringList& fields = {});
     void SetIdentity(qint64 key) { m_identity = key; }
-    /// Rises with every write, schema change and rollback that this connection made.
+    /// Returns a number that increases with every write, schema change and rollback of this
+    /// connection.
     quint64 Changes() const { return m_changes; }
     /// Returns a number that changes whenever another connection commits.
     qint64 DataVersion();
     void Watch(PendingRows* rows) { m_pending.append(rows); }
     void Forget(PendingRows* rows) { m_pending.removeAll(rows); }
 
-    /// Ends when the connection is closed: whoever outlives it must ask before using it.
+    /// Returns a pointer that expires when the connection is closed. Objects that may outlive the
+    /// connection check it before they use it.
     std::weak_ptr<const void> Session() const { return m_backend; }
 
-    // For work that only a database in a file allows. These throw on any other engine.
+    // These are only for databases in files, and throw for any other.
 
     FileBackend& GetFileBackend() const;
-    // Short for the calls of the same names there.
+    // Shortcuts for the functions of the same names in `FileBackend`.
     Database& File();
     Presence& Users();
     const Schema& CurrentSchema();
@@ -136,7 +141,7 @@ private:
     friend class ReadLock;
 
     std::shared_ptr<Backend> m_backend;
-    int m_depth = 0;  ///< of transactions
+    int m_depth = 0;  ///< the number of nested transactions
     QString m_connectionString;
     QString m_path;
     QList<PendingRows*> m_pending;
@@ -144,9 +149,9 @@ private:
     quint64 m_changes = 0;
 };
 
-/// Holds the file's read lock while it lives, so that names, translations and rows belong together
-/// whatever other users do. Keep it short, since they wait with their commits, and begin no write
-/// inside: it would fail where it should wait for theirs.
+/// Locks the file for reading while the object exists, so that other users can't change schema or
+/// rows between several reads. Keep it short, since other users can't commit meanwhile. Don't write
+/// inside: while others wait for this lock, the write would fail at once.
 class ReadLock {
 public:
     explicit ReadLock(Connection& connection);
@@ -157,7 +162,7 @@ private:
     Connection& m_connection;
 };
 
-/// A transaction that is rolled back unless it was committed.
+/// A transaction that is rolled back in the destructor unless `Commit` was called.
 class Transaction {
 public:
     explicit Transaction(Connection& connection) : m_connection(connection) { connection.Begin(); }

@@ -11,7 +11,7 @@ struct KindRow {
     quint32 number;
 };
 
-// In the order of DbError::Kind. The numbers are those that callers and messages know.
+// In the order of `DbError::Kind`. Callers and error messages use these numbers.
 constexpr KindRow kinds[] = {
     {"noTable", 0x80040E37},   {"noField", 0x80040E10},    {"syntax", 0x80040E14},
     {"duplicate", 0x80004005}, {"locked", 0x80004005},     {"tooComplex", 0x80004005},

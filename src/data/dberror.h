@@ -4,8 +4,8 @@
 
 #include <exception>
 
-/// What went wrong below: callers steer by the kind, older ones by the number, people read the
-/// text. Everything in this library that fails throws it.
+/// The error that all functions of this library throw. Code decides by the kind, or in older places
+/// by the number; the text is shown to the user.
 class DbError : public std::exception {
 public:
     enum class Kind {
@@ -29,9 +29,10 @@ public:
     DbError(Kind kind, QString text, QString sql = {});
 
     Kind kind() const { return m_kind; }
-    /// The name of the kind as logs and tools show it: "noTable".
+    /// Returns the name of the kind for logs and tools, such as "noTable".
     QString KindName() const;
-    /// 32-bit, negative for the database's own errors: 80004005 is -2147467259.
+    /// Returns a 32-bit number, which is negative for the database's own errors: 0x80004005 is
+    /// -2147467259.
     int Number() const;
     const QString& Text() const { return m_text; }
     const QString& Sql() const { return m_sql; }
@@ -39,7 +40,7 @@ public:
 
     const char* what() const noexcept override { return m_what.constData(); }
 
-    // The texts that callers test are written in one place.
+    // Callers test some of these texts, so each is written only here.
     static DbError NoTable(const QString& name);
     static DbError NoField(const QString& name);
     static DbError Syntax(const QString& reason);
@@ -53,7 +54,7 @@ public:
     static DbError Reentrance();
     static DbError RowGone();
     static DbError FileInUse(const QString& path);
-    /// The user's rights forbid the change or the deletion.
+    /// The user's rights don't allow the change or the deletion.
     static DbError ChangeDenied();
     static DbError DeletionDenied();
 

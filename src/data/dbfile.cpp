@@ -31,7 +31,8 @@ DbError Failure(const QString& text, const QString& path) {
     return {DbError::Kind::Other, text.arg(QDir::toNativeSeparators(path))};
 }
 
-/// What a name leads to, through any links; the name itself where there is no file yet.
+/// Returns the file to which a path leads, following links. When there is no file yet, returns the
+/// absolute path.
 QString RealPath(const QString& path) {
     const QString file = QFileInfo(path).canonicalFilePath();
     return file.isEmpty() ? QFileInfo(path).absoluteFilePath() : file;
@@ -42,7 +43,7 @@ void RequireOther(const QString& source, const QString& target) {
         throw Failure(u"Файл \"%1\" не может быть заменён своей же копией."_s, target);
 }
 
-/// Puts a file's bytes, or a folder's names, on the disk.
+/// Makes sure that a file's contents, or a folder's list of names, are on the disk.
 bool Sync(const QString& path) {
     const int file = ::open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC);
     const bool synced = file >= 0 && ::fsync(file) == 0;
@@ -52,12 +53,13 @@ bool Sync(const QString& path) {
 }
 
 void SyncFolderOf(const QString& path) {
-    // Some network shares refuse this; they keep names in their own way.
+    // The result is ignored, since some network shares don't support this call.
     Sync(QFileInfo(path).path());
 }
 
-/// Gives a file a name that nothing has yet; the old name may remain. A plain rename would
-/// overwrite, so it is left to file systems without links.
+/// Gives a file a new name, and throws when that name is taken. The old name may remain. Uses a
+/// hard link, since renaming would overwrite an existing file, and renames only where links are not
+/// supported.
 void NameAnew(const QString& file, const QString& name) {
     const QByteArray from = QFile::encodeName(file);
     const QByteArray to = QFile::encodeName(name);
@@ -67,15 +69,16 @@ void NameAnew(const QString& file, const QString& name) {
         throw Failure(u"Не удаётся создать файл \"%1\"."_s, name);
 }
 
-/// Gives a file a second name, so that it can be replaced under the first one without ever being
-/// missing there. Where the file system knows no links, the second name gets a copy.
+/// Gives a file a second name, so that its first name can be taken by another file without ever
+/// being missing. Where links are not supported, the file is copied.
 void KeepAs(const QString& name, const QString& file) {
     if (::link(QFile::encodeName(file).constData(), QFile::encodeName(name).constData()) != 0 &&
         !QFile::copy(file, name))
         throw Failure(u"Не удаётся создать файл \"%1\"."_s, name);
 }
 
-/// Plays back the journal that a crash left beside the file. One that can't be played stays.
+/// Uses the journal that a crash left beside the file to undo the unfinished write. The journal
+/// stays if that fails.
 void PlayJournal(const QString& path) {
     if (!QFile::exists(DbFile::JournalOf(path)) || !QFile::exists(path))
         return;
@@ -85,22 +88,23 @@ void PlayJournal(const QString& path) {
     }
 }
 
-/// The lock that keeps everybody out of a file whose place will be taken: they would go on writing
-/// into a file that has no name any more.
+/// Locks a file that is going to be replaced. Otherwise another program could go on writing into
+/// the old file, and those changes would be lost.
 std::unique_ptr<Presence> Reserve(const QString& path) {
     auto presence = std::make_unique<Presence>(path);
     presence->TakeExclusively();
     return presence;
 }
 
-/// The same for the target of a copy. Without a lock file nobody has it open, and none is made:
-/// folders of backups are kept to a number of files.
+/// Does the same for the target of a copy, but only if its lock file exists. Without one nobody has
+/// the target open, and creating one would add a file to a backup folder, where the number of files
+/// is limited.
 std::unique_ptr<Presence> ReserveTarget(const QString& path) {
     return QFile::exists(Presence::FileOf(path)) ? Reserve(path) : nullptr;
 }
 
-/// A database in the making, beside the place that it will take. It goes away with this object
-/// unless it got there.
+/// A new database that is written beside its target and replaces it when it is complete. The
+/// destructor deletes the file unless that has happened.
 class NewFile {
 public:
     explicit NewFile(const QString& target)
@@ -117,28 +121,30 @@ public:
 
     const QString& Path() const { return m_path; }
 
-    /// `write` is given the path. Raises unless every page can be read afterwards and makes sense.
+    /// Passes the path to `write`. Throws unless the result can be read completely and is a sound
+    /// database.
     void Write(const std::function<void(const QString& path)>& write) const {
         try {
             write(m_path);
             Check();
         } catch (const DbError& error) {
-            // A full disk or a damaged page sounds as if the user's own work were lost.
+            // On its own, an error about a full disk or a damaged page would sound as if the user's
+            // data were lost.
             const QString text =
                 u"Копия базы данных в папке \"%1\" не создана, сама база осталась без изменений. "_s;
             throw DbError(error.kind(), text.arg(QFileInfo(m_target).path()) + error.Text());
         }
     }
 
-    /// Takes the target's name in one step. The journal there belongs to the old file and would
-    /// spoil the new one.
+    /// Replaces the target in one step. The new file gets the rights of the old one.
     void TakePlace() {
         InheritRights();
         TakeName();
     }
-    /// The same with its own rights.
+    /// Does the same, but keeps the rights of the new file.
     void TakeName() {
         RequireSynced();
+        // A journal that stayed would be applied to the new file and damage it.
         PlayJournal(m_target);
         QFile::remove(DbFile::JournalOf(m_target));
         if (::rename(QFile::encodeName(m_path).constData(),
@@ -160,7 +166,8 @@ private:
             throw database.Error(SQLITE_CORRUPT);
     }
 
-    /// Those of programs that were killed. Younger ones may still be written.
+    /// Deletes files that programs left when they were killed. Files of the last day are kept,
+    /// since another program may still be writing them.
     void RemoveLeftovers() const {
         const QFileInfo target(m_target);
         const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
@@ -170,7 +177,7 @@ private:
                 QFile::remove(file.filePath());
     }
 
-    /// Who could open the old file can open the new one.
+    /// Gives the new file the group and mode of the old one, so that the same people can open it.
     void InheritRights() const {
         struct stat old;
         if (::stat(QFile::encodeName(m_target).constData(), &old) != 0)
@@ -190,8 +197,8 @@ struct Glance {
     bool damaged = false;
 };
 
-/// Reads through SQLite: closing a descriptor of our own would drop the locks that this process
-/// holds on an open database.
+/// Reads through SQLite. Opening and closing the file directly would release the locks that this
+/// process holds on it if the database is open.
 Glance LookAt(const QString& path) {
     Glance glance;
     sqlite3* database = nullptr;
@@ -199,7 +206,7 @@ Glance LookAt(const QString& path) {
     if (sqlite3_open_v2(path.toUtf8(), &database, SQLITE_OPEN_READONLY, nullptr) == SQLITE_OK &&
         sqlite3_file_control(database, "main", SQLITE_FCNTL_FILE_POINTER, &file) == SQLITE_OK)
         file->pMethods->xRead(file, glance.start.data(), int(glance.start.size()), 0);
-    // A lock or a journal in the way says nothing of damage.
+    // When a lock or a journal prevents reading, the file is not taken for damaged.
     const int code =
         sqlite3_exec(database, "SELECT 1 FROM sqlite_schema", nullptr, nullptr, nullptr);
     glance.damaged = code == SQLITE_CORRUPT || code == SQLITE_NOTADB;
@@ -207,8 +214,8 @@ Glance LookAt(const QString& path) {
     return glance;
 }
 
-/// Creates an empty file with the mode and group of `source`, so that a copy is at no moment open
-/// to more people than the original.
+/// Creates an empty file with the mode and group of `source`, so that at no moment more people can
+/// open the copy than the original.
 void CreateLike(const char* source, const QString& path) {
     struct stat original;
     const int file = ::stat(source, &original) != 0
@@ -222,7 +229,7 @@ void CreateLike(const char* source, const QString& path) {
     ::close(file);
 }
 
-/// Copies all pages in one go, so that no write comes between.
+/// Copies all pages in one step, so that nobody can write in between.
 void CopyPages(Database& from, const QString& path) {
     CreateLike(sqlite3_db_filename(from.Handle(), "main"), path);
     Database copy(path);
@@ -235,7 +242,8 @@ void CopyPages(Database& from, const QString& path) {
         throw copy.Error(code);
 }
 
-/// An emptied table starts at 1 again, as people expect of one that they cleared.
+/// Lets the counters of empty tables start at 1 again, as users expect after they have cleared a
+/// table.
 void ResetCountersOfEmptyTables(Database& database, const QStringList& except) {
     Statement resets(database,
                      "SELECT printf('DELETE FROM sqlite_sequence WHERE name = %Q "
@@ -258,7 +266,7 @@ void WriteWithoutGaps(const QString& source, const QString& path, const QStringL
     ResetCountersOfEmptyTables(copy, keptCounters);
 }
 
-/// A file that takes the target's place once `write` has made it whole.
+/// Lets `write` create a new file, which then replaces the target.
 void WriteAnew(const QString& target, const std::function<void(const QString& path)>& write) {
     NewFile file(target);
     file.Write(write);
@@ -325,10 +333,10 @@ void DbFile::Create(const QString& path) {
     if (QFileInfo::exists(path))
         throw Failure(u"Файл \"%1\" уже существует."_s, path);
     NewFile file(path);
-    // SQLite writes the first page only when there is something to keep.
+    // Without this, SQLite would leave the file empty.
     Database(file.Path(), Database::Access::Create).Run("PRAGMA user_version = 1");
     file.RequireSynced();
-    // What a deleted database left behind.
+    // A deleted database of the same name may have left a journal.
     QFile::remove(JournalOf(path));
     NameAnew(file.Path(), path);
     SyncFolderOf(path);
@@ -391,9 +399,9 @@ void DbFile::Replace(const QString& path, const QString& source) {
         NewFile kept(old);
         KeepAs(kept.Path(), current);
         file.RequireSynced();
-        // The old ".bak" may be the source, so it goes when only names are left to be taken.
+        // The old ".bak" may be the source, so it is replaced only now that everything is written.
         kept.TakeName();
-        // A journal that can't be played goes with the old file: it may still save it.
+        // A journal that could not be used is kept with the old file, which it may still repair.
         QFile::copy(JournalOf(current), JournalOf(old));
     }
     file.TakePlace();

@@ -1,6 +1,6 @@
 #pragma once
 
-// Whoever handles database files also gets what `Connection` hands out for an open one.
+// The headers for work on open database files are included here too.
 #include "data/file/filebackend.h"
 
 #include <QString>
@@ -10,46 +10,45 @@
 
 class Connection;
 
-/// Whole database files: what they are, and how they are made, copied, compacted and replaced
-/// without ever leaving half of one. Whatever takes the place of another file was written and
-/// checked under a name of its own before.
+/// Functions for whole database files: they create, copy, compact and replace them, and never leave
+/// an incomplete file. A new file is written and checked under a temporary name before it replaces
+/// another one.
 namespace DbFile {
 
 enum class Kind { Ours, Missing, Folder, Unreadable, Empty, RealJet, Unknown, Damaged };
 
-/// By the first bytes, whatever the name says. Changes and creates nothing, and may be asked for
-/// a file that this process has open.
+/// Returns the kind by the first bytes of the file, whatever its name is. Does not change the file,
+/// which may be open in this process.
 Kind KindOf(const QString& path);
-/// Raises an error with a clear message unless the file is ours.
+/// Throws an error with a clear message unless the file is a database of this program.
 void RequireOurs(const QString& path);
 
-/// Returns whether both names lead to one existing file, through any links.
+/// Returns whether both paths lead to the same existing file, also through links.
 bool IsSameFile(const QString& path, const QString& otherPath);
 
-/// An empty database where no file is yet.
+/// Creates an empty database. Throws when the file exists already.
 void Create(const QString& path);
 
-/// Copies an open database as it stands now, other users' work included.
+/// Copies an open database in its present state, with everything that other users have saved.
 void Copy(Connection& from, const QString& target);
 
 enum class Start { Copy, Empty };
-/// Writes a new database that begins as a copy of an open one, or empty, and is completed by
-/// `finish` before it takes its name.
+/// Creates a database from a copy of an open one, or from an empty one. `finish` completes it
+/// before it gets its final name.
 void Derive(Connection& from, const QString& target, Start start,
             const std::function<void(Database& draft)>& finish);
 
-/// Writes the file anew without its gaps. Nobody may have it open, the caller included. Counters
-/// of empty tables start at 1 again, all others go on.
-/// So do the counters of the tables in `keptCounters`.
+/// Rewrites the file without unused space. Nobody may have it open, not even the caller. The
+/// counters of empty tables start at 1 again, except for the tables in `keptCounters`.
 void Compact(const QString& path, const QStringList& keptCounters = {});
-/// The same into another file.
+/// Does the same, but writes the result into another file.
 void Compact(const QString& source, const QString& target, const QStringList& keptCounters = {});
 
-/// Puts a checked copy of `source` in the place of `path`, whose old file becomes ".bak". Nobody
-/// may have `path` open.
+/// Replaces the database `path` by a checked copy of `source`, and keeps the old file with the
+/// ending ".bak". Nobody may have `path` open.
 void Replace(const QString& path, const QString& source);
 
-/// SQLite's journal of that file: a crash leaves one that belongs to it.
+/// Returns the path of SQLite's journal for that file, which exists after a crash.
 QString JournalOf(const QString& path);
 
 }  // namespace DbFile

@@ -17,7 +17,7 @@ namespace {
 struct StoredType {
     QStringView word;
     int type;
-    QStringView written;  ///< what statements may call it
+    QStringView written;  ///< the words that statements may use for it
 };
 
 constexpr StoredType storedTypes[] = {
@@ -35,7 +35,7 @@ constexpr StoredType storedTypes[] = {
 constexpr QStringView yesNo = u"YESNO";
 constexpr int usualTextSize = 255;
 
-/// Nothing unless the expression is a constant.
+/// Returns null unless the expression is a constant.
 std::optional<QVariant> Constant(const Jet::Expression& expression) {
     if (expression.kind == Jet::Expression::Kind::Literal)
         return expression.value;
@@ -169,7 +169,7 @@ QString TableDeclaration::Text() const {
     QStringList texts;
     for (const ColumnDeclaration& column : columns)
         texts += column.Text();
-    // The name is quoted as SQLite does it when it renames a table.
+    // SQLite quotes names in this way when it renames a table.
     return u"CREATE TABLE \"%1\" (%2)"_s.arg(QString(name).replace(u'"', u"\"\""_s),
                                              texts.join(u", "_s));
 }

@@ -8,47 +8,49 @@
 
 class Database;
 
-/// A column as the CREATE TABLE texts in the file declare it.
+/// A column as a CREATE TABLE statement in the file declares it.
 struct ColumnDeclaration {
     QString name;
-    QString type;  ///< a word of the dialect, for texts with the size: "TEXT(50)"
+    QString type;  ///< the type in Jet's dialect, for texts with the size: "TEXT(50)"
     bool notNull = false;
     QString defaultValue;  ///< as SQLite writes it: `''`, `0`, or empty
-    bool key = false;      ///< tells rows apart and never gives a key twice
+    bool key = false;      ///< the key of the table, whose values are never used again
 
     static ColumnDeclaration Of(const Jet::ColumnDefinition& definition, Database& database);
 
     bool IsText() const;
-    /// The ADO type, and the size of a text that has one. Both are 0 for a type of another program.
+    /// Returns the ADO type. Both functions return 0 for a type of another program.
+    /// Returns the size of a text, or 0 when it has none.
     int AdoType() const;
     int TextSize() const;
-    /// A yes/no is never Null and has one whatever was said.
+    /// Returns the declared default. A yes/no column always has one, since it can't be Null.
     QString Default() const;
     QString Text() const;
     bool operator==(const ColumnDeclaration&) const = default;
 };
 
-/// A table as it is declared. For tables that this program made, `Text` is the stored text to the
-/// letter, also after SQLite's own ALTER TABLE: changing one means writing the other.
+/// The declaration of a table. For tables that this program created, `Text` returns exactly the SQL
+/// that SQLite stores, even after ALTER TABLE. So a table can be changed by replacing that text.
 struct TableDeclaration {
     QString name;
-    std::vector<ColumnDeclaration> columns;  ///< the hidden key is the first, where there is one
+    std::vector<ColumnDeclaration> columns;  ///< the hidden key, if there is one, comes first
 
     static TableDeclaration Read(const QString& table, Database& database);
 
-    /// Raises `NoField`.
+    /// Throws `NoField` when there is no such column.
     ColumnDeclaration& Column(const QString& column);
-    /// Refuses a name that is taken.
+    /// Throws when the table has a column of that name.
     void Add(ColumnDeclaration column);
-    /// Tables without a counter need a key all the same.
+    /// Adds the hidden key to a table that has no counter.
     void RequireKey();
     QString Text() const;
     bool operator==(const TableDeclaration&) const = default;
 };
 
-/// A constant of the dialect in SQLite's form, converted to the column's type. Empty for Null.
+/// Converts a constant from Jet's dialect to the column's type and returns it as SQLite's literal.
+/// Null gives an empty text.
 QString DefaultText(const Jet::Expression& value, int type, const QString& column,
                     Database& database);
 
-/// The name in brackets. One that holds "]" is refused.
+/// Returns the name in brackets. Throws when the name itself contains a "]".
 QString Bracketed(const QString& name);

@@ -99,7 +99,7 @@ QVariant Field::GetChunk(int size) {
         cut(m_whole.toString());
 
     m_readTo = left > 0 ? m_readTo + size : 0;
-    // What follows the last piece is Null, and then the beginning again.
+    // The call after the last piece returns Null, and the one after that starts again.
     if (left <= size)
         m_whole = left > 0 ? Values::Null() : Values::Empty();
     return piece;

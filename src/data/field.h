@@ -7,7 +7,8 @@
 
 class Recordset;
 
-/// One column of a recordset, seen at its current row. Lives as long as the recordset.
+/// One column of a recordset. Its functions work on the recordset's current row. It exists as long
+/// as the recordset.
 class Field {
 public:
     QString Name() const;
@@ -16,50 +17,53 @@ public:
     /// Returns the column's description, with the table and field that it shows.
     Jet::ResultColumn Column() const;
 
-    /// Empty without a current row.
+    /// Returns Empty when there is no current row.
     QVariant Value() const;
-    /// Converts to the field's type, or raises and changes nothing. Starts an edit.
+    /// Converts the value to the field's type and starts an edit. Throws when the value can't be
+    /// converted; nothing has changed then.
     void SetValue(const QVariant& value);
-    /// Shows a value until the row is written or its edit ends, and never writes it: a field that
-    /// another table lends follows the key that the row is given.
+    /// Displays a value until the row is saved or its edit ends, without ever saving it. This is
+    /// for fields of a joined table, whose values depend on the foreign key in the row.
     void Show(const QVariant& value);
-    /// As read from the database, through any number of assignments; for a new row Null.
+    /// Returns the value that was read from the database, whatever was assigned since. Null for a
+    /// new row.
     QVariant OriginalValue() const;
-    /// Returns whether the pending row was given a value here, be it the same one or Null.
+    /// Returns whether a value was assigned during the present edit, even the same one or Null.
     bool IsAssigned() const;
-    /// Returns whether saving the pending row would store another value here.
+    /// Returns whether saving the row would change this field.
     bool IsChanged() const;
-    /// Notes that the pending value comes from the program, like a default, and not from the user.
-    /// The next `SetValue` and the end of the edit remove the note.
+    /// Marks the assigned value as one from the program, such as a default, and not from the user.
+    /// The next `SetValue` or the end of the edit removes the mark.
     void MarkAutomatic();
     bool IsAutomatic() const;
 
-    /// "ISAUTOINCREMENT" (a bool), "BASETABLENAME" and "BASECOLUMNNAME" (empty for calculated
-    /// fields); Empty for any other name.
+    /// Supports "ISAUTOINCREMENT" (a bool), "BASETABLENAME" and "BASECOLUMNNAME" (both empty for
+    /// calculated fields). Returns Empty for any other name.
     QVariant Property(const QString& name) const;
-    /// Whether a value can be set, in a new row or in the current one.
+    /// Returns whether a value can be assigned in the current row or, without one, in a new row.
     bool Writable() const;
 
-    // Long values in pieces.
+    // These read and write long values in pieces.
 
-    /// Bytes of the value. `GetChunk` then starts at the beginning again.
+    /// Returns the size of the value in bytes. The next `GetChunk` starts at the beginning again.
     qint64 ActualSize();
-    /// In order, until Null or a short piece. Bytes of a picture, characters of a long text.
+    /// Returns the next piece: bytes of a picture, or characters of a long text. The end is reached
+    /// when it returns Null or less than `size`.
     QVariant GetChunk(int size);
-    /// The first call replaces the value, later ones append.
+    /// The first call replaces the value, and later ones append to it.
     void AppendChunk(const QVariant& piece);
 
 private:
     friend class Recordset;
     Field(Recordset* recordset, int index) : m_recordset(recordset), m_index(index) {}
 
-    /// Another row, or another edit of this one: pieces begin anew.
+    /// Starts again at the first piece when another row or another edit has begun.
     void StartPieces();
 
     Recordset* m_recordset;
     int m_index;
-    quint64 m_stay = 0;  ///< the recordset's, when the pieces began
-    QVariant m_whole;    ///< what `GetChunk` reads from
+    quint64 m_stay = 0;  ///< value of `Recordset::Private::stay` when the pieces began
+    QVariant m_whole;    ///< the value that `GetChunk` returns in pieces
     qsizetype m_readTo = 0;
     bool m_isAppending = false;
 };

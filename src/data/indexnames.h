@@ -3,7 +3,7 @@
 #include <QString>
 #include <QStringList>
 
-// How both backends name indexes. The names are the short ones, without the table's.
+// Both backends name indexes by these rules. All names are without the table's name.
 
 /// Returns the name of the index that `Catalogue::EnsureIndexed` makes for a column.
 QString AutomaticIndexName(const QString& column);

@@ -14,14 +14,14 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Another program that starts at this instant holds the exclusive lock for a moment.
+// Another program that is just starting holds the exclusive lock for a moment.
 constexpr int patienceMs = 2000;
 constexpr int pauseMs = 20;
 
 }  // namespace
 
 QString Presence::FileOf(const QString& database) {
-    // Whoever comes through a link meets the others at the file itself.
+    // Follows links, so that everybody uses the same lock file.
     const QString file = QFileInfo(database).canonicalFilePath();
     const QString path = file.isEmpty() ? database : file;
     return path.endsWith(u".mdb", Qt::CaseInsensitive) ? path.chopped(4) + u".ldb"_s
@@ -29,15 +29,15 @@ QString Presence::FileOf(const QString& database) {
 }
 
 Presence::Presence(const QString& database) : m_database(database), m_file(FileOf(database)) {
-    // QFile closes it in child processes, so that none keeps the lock.
+    // QFile closes the file in child processes, so none of them keeps the lock.
     if (!m_file.open(QIODevice::ReadWrite | QIODevice::Unbuffered)) {
         const QString text =
             u"База данных \"%1\" не может быть открыта: нельзя записать файл \"%2\" рядом с ней. "
             u"Проверьте права на запись в эту папку."_s;
         throw DbError(DbError::Kind::Other, text.arg(database, m_file.fileName()));
     }
-    // Other accounts of this machine lock it too. Fails, and needs to do nothing, where one of
-    // them made the file.
+    // Other users of this machine must be able to lock the file too. The call fails when one of
+    // them created the file, and has then done the same already.
     ::fchmod(m_file.handle(), 0666);
 
     m_firstHere = Lock(F_WRLCK);
@@ -64,7 +64,7 @@ void Presence::Share() {
     Lock(F_RDLCK);
 }
 
-/// Changes the lock that is held in one step; false when others are in the way.
+/// Changes the kind of the lock in one step. Returns false when the locks of others prevent it.
 bool Presence::Lock(short kind) {
     struct flock lock = {};
     lock.l_type = kind;

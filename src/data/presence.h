@@ -3,25 +3,26 @@
 #include <QFile>
 #include <QString>
 
-/// Who has a database open is told by locks on a file beside it (".ldb" in place of ".mdb"), which
-/// die with their process. That the file exists means nothing; it is never deleted, since another
-/// program could be about to lock it.
+/// Shows which programs have a database open. Each holds a lock on a file beside the database
+/// (".ldb" in place of ".mdb"), and the system releases the lock when the program ends. The file
+/// itself means nothing and is never deleted, since another program could be about to lock it.
 class Presence {
 public:
-    /// Takes a shared lock; `FirstHere` tells whether nobody else had the database at that moment.
+    /// Takes a shared lock. `FirstHere` returns whether nobody else had the database open at that
+    /// moment.
     explicit Presence(const QString& database);
     Q_DISABLE_COPY_MOVE(Presence)
 
     bool FirstHere() const { return m_firstHere; }
 
-    /// Whether nobody else has the database open right now.
+    /// Returns whether nobody else has the database open now.
     bool IsAlone();
-    /// For compaction, restore and renumbering. Raises `FileInUse` when others have the database
-    /// open.
+    /// Locks out all others during compaction, restore and renumbering. Throws `FileInUse` when
+    /// others have the database open.
     void TakeExclusively();
     void Share();
 
-    /// The file with the locks. Where it is missing, nobody has the database open.
+    /// Returns the path of the lock file. If that is missing, nobody has the database open.
     static QString FileOf(const QString& database);
 
 private:

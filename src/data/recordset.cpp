@@ -68,7 +68,7 @@ void Recordset::Private::Show(std::shared_ptr<RowStore> shown) {
     rows = std::move(shown);
     rows->Attach(this);
     order = std::move(arranged);
-    // The first rows may be deleted ones.
+    // The first rows may have been deleted.
     place = order.PlaceAt(1);
     EndEdit();
 }
@@ -113,7 +113,7 @@ void Recordset::Close() {
 }
 
 void Recordset::Requery() {
-    // A list in memory has nobody to ask.
+    // A list in memory has no query that could run again.
     if (!d->Settle() || !ActiveConnection())
         return;
     d->Show(d->Load());
@@ -121,7 +121,8 @@ void Recordset::Requery() {
 }
 
 bool Recordset::IsUpToDate() const {
-    // Its own filter and sort may name fields that the query doesn't depend on.
+    // With a filter or sort of its own, the recordset may depend on fields that the query itself
+    // does not use.
     return d->IsOpen() && d->filter.isEmpty() && d->sort.isEmpty() && d->rows->IsUpToDate();
 }
 
@@ -189,7 +190,7 @@ void Recordset::Move(qint64 count) {
         position = d->order.Count() + 1;
     else if (place != BeforeFirst)
         position = d->order.Position(place);
-    // On an empty place stands, as it were, the row behind it.
+    // The place of a deleted row counts as the row behind it.
     if (count > 0 && place >= 0 && !d->order.HasRow(place))
         --position;
     d->GoToPosition(position + count);

@@ -10,23 +10,25 @@
 
 class Connection;
 
-/// Who shows a recordset may hold a row that isn't saved yet.
+/// Implemented by windows that show a recordset and may have an unsaved row.
 class RecordsetGuard {
 public:
     virtual ~RecordsetGuard() = default;
-    /// Asked before anything that would leave that row; on no, nothing happens.
+    /// Called before anything that leaves the unsaved row. If it returns false, the recordset does
+    /// nothing.
     virtual bool MayLeaveRow() = 0;
     /// Called inside the transaction of each save to a database, before the row is written. The row
-    /// has just been read anew, so `OriginalValue` returns what is stored. An error stops the save.
+    /// has just been read again, so `OriginalValue` returns what is stored. An exception stops the
+    /// save.
     virtual void WritingRow() {}
-    /// Called inside the transaction of each save, when the row is written and the key of a new one
-    /// can be read, while `OriginalValue` still tells the old values. An error undoes the save, and
-    /// the row stays in edit.
+    /// Called inside the transaction of each save, after the row was written. The key of a new row
+    /// can be read, and `OriginalValue` still returns the old values. An exception undoes the save,
+    /// and the row stays in edit.
     virtual void RowWritten() {}
 };
 
-/// A list of rows with a current row: from a query, or in memory without a connection. Closed is a
-/// normal state, and one object is opened again and again.
+/// A list of rows with a current row. The rows come from a query, or are kept in memory only. A
+/// recordset can be opened and closed any number of times.
 class Recordset : public QObject {
     Q_OBJECT
 
@@ -48,7 +50,7 @@ public:
     enum Location : int { ServerSide = 2, ClientSide = 3 };
     enum State : int { Closed = 0, IsOpen = 1 };
     enum Edit : int { NoEdit = 0, EditInProgress = 1, NewRow = 2 };
-    /// `AbsolutePosition` where there is no row.
+    /// What `AbsolutePosition` returns when there is no current row.
     enum Position : qint64 { Unknown = -1, BeforeFirst = -2, AfterLast = -3 };
     enum class Direction { Forward, Backward };
     enum class From { First, Current };
@@ -60,27 +62,30 @@ public:
 
     Location CursorLocation() const;
     void SetCursorLocation(Location location);
-    /// Every error of the query comes here, ORDER BY included, and leaves the recordset closed.
+    /// Throws all errors of the query, including those in its ORDER BY. The recordset is then
+    /// closed.
     void Open(const QString& source, Connection& connection, CursorType cursor = UnspecifiedCursor,
               LockType lock = UnspecifiedLock);
-    /// Adds a field to a closed recordset that will have no source. A repeated name raises.
+    /// Adds a field to a closed recordset that is going to be a list in memory. Throws when the
+    /// name is repeated.
     void AppendField(const QString& name, int type, int size = 0);
-    /// Opens the appended fields as a list in memory.
+    /// Opens a list in memory with the fields that were appended.
     void Open();
-    /// Drops a pending edit.
+    /// Discards an unsaved edit.
     void Close();
     void Requery();
-    /// Returns true when nothing that this connection has written since the opening can make
-    /// `Requery` give other rows, values or another order. False when in doubt. What other users
-    /// wrote is not noticed.
+    /// Returns true when `Requery` would return the same rows, values and order, as far as this
+    /// connection's own writes can tell. Returns false in doubt. Writes of other users are not
+    /// noticed.
     bool IsUpToDate() const;
 
     int GetState() const;
-    /// The Jet text as given.
+    /// Returns the SQL with which the recordset was opened.
     QString Source() const;
-    /// Nothing for a list in memory.
+    /// Returns null for a list in memory.
     Connection* ActiveConnection() const;
-    /// Lets a client-side recordset go: its rows stay, can be edited, and are never written back.
+    /// Separates a client-side recordset from its database. Its rows stay and can be edited, but
+    /// are never saved.
     void Disconnect();
 
     // The current row.
@@ -92,67 +97,72 @@ public:
     void MoveNext();
     void MovePrevious();
     void Move(qint64 rows);
-    /// Exact; -1 for forward-only ones.
+    /// Returns the exact number of rows, or -1 for a forward-only recordset.
     qint64 RecordCount() const;
-    /// From 1, or one of `Position`.
+    /// Returns a position from 1, or a value of `Position`.
     qint64 AbsolutePosition() const;
     void SetAbsolutePosition(qint64 position);
-    /// A text made of the row's keys, Null without a row. Holds in clones, after deletions,
-    /// `Requery` and a new order.
+    /// Returns a text that contains the keys of the current row, or Null when there is none. It
+    /// stays valid in clones and after deletions, `Requery` and sorting.
     QVariant Bookmark() const;
-    /// A row that is gone raises `RowGone`.
+    /// Throws `RowGone` when the row no longer exists.
     void SetBookmark(const QVariant& bookmark);
 
-    /// One comparison such as `[F] = 57` or `ID=3`. The row where the search starts counts. None
-    /// found: `Eof`, backward `Bof`.
+    /// Moves to the next row that matches one comparison, such as `[F] = 57` or `ID=3`. The search
+    /// includes the row where it begins. If nothing is found, the recordset is at `Eof`, or at
+    /// `Bof` after a backward search.
     void Find(const QString& comparison, Direction direction = Direction::Forward,
               From from = From::Current);
 
-    /// Comparisons joined by AND or OR; "" or "0" clears it. Reads back "0" when there is none.
+    /// The filter consists of comparisons joined by AND or OR. "" or "0" removes it. `Filter`
+    /// returns "0" when there is none.
     QString Filter() const;
     void SetFilter(const QString& condition);
-    /// "F ASC", several fields, DESC; "" restores the first order.
+    /// The order is written as "F ASC" or "F, G DESC". "" restores the order of the query.
     QString Sort() const;
     void SetSort(const QString& sort);
 
-    /// The same rows with a current row, filter and sort of its own. A value written through one
-    /// shows in all at once.
+    /// Returns a recordset that shares the rows but has its own current row, filter and sort.
+    /// Values that one of them changes appear in the others at once.
     std::unique_ptr<Recordset> Clone() const;
 
     // Fields and editing.
 
     int FieldCount() const;
     Field& Fields(int index);
-    /// Letter case does not count; also "table.field". An unknown name raises `NoField`.
+    /// Finds a field by its name, without regard to letter case, or by "table.field". Throws
+    /// `NoField` when there is none.
     Field& Fields(const QString& name);
-    /// -1 when there is no such field.
+    /// Returns -1 when there is no such field.
     int FieldIndex(const QString& name) const;
-    /// A value of any row without moving there, for views that draw many rows: `position` from 1.
+    /// Returns a value of any row without changing the current one, for views that paint many rows.
+    /// `position` counts from 1.
     QVariant ValueAt(qint64 position, int field) const;
     QVariant BookmarkAt(qint64 position) const;
 
-    /// Reads the current row anew, so that it shows what other users have saved. Values that were
-    /// changed here and not yet saved stay. Throws `RowGone` when the row has been deleted.
+    /// Reads the current row again, so that it shows what other users have saved. Unsaved changes
+    /// stay. Throws `RowGone` when the row has been deleted.
     void Resync();
     void AddNew();
     void Update();
     void CancelUpdate();
     void Delete();
     Edit EditMode() const;
-    /// Whether rows can be changed at all.
+    /// Returns whether rows can be changed at all.
     bool Updatable() const;
 
     RecordsetGuard* Guard() const;
     void SetGuard(RecordsetGuard* guard);
 
 Q_SIGNALS:
-    /// Positions from 1, or one of `Position`. Handlers may move and write again from inside.
+    /// Positions count from 1 or are values of `Position`. Handlers may move to other rows and
+    /// save.
     void CurrentRowChanged(qint64 from, qint64 to);
-    /// A value was set, saved or taken back.
+    /// Emitted when a value was assigned, saved or undone.
     void RowChanged(qint64 position);
     void RowAdded(qint64 position);
     void RowDeleted(qint64 position);
-    /// Opened, closed, asked again, filtered or sorted.
+    /// Emitted when the recordset was opened, closed, requeried, filtered or sorted.
     void AllChanged();
 
 private:

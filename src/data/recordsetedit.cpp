@@ -16,7 +16,8 @@ DbError NoRow() {
     return {DbError::Kind::Other, u"Нет текущей записи."_s};
 }
 
-/// Letter case and kind of emptiness count: each change is written.
+/// Compares strictly, so that a change of letter case alone is saved too. Null and Empty are the
+/// same.
 bool IsSame(const QVariant& left, const QVariant& right) {
     return Values::HasValue(left) ? left == right : !Values::HasValue(right);
 }
@@ -53,7 +54,8 @@ void Recordset::Resync() {
 void Recordset::AddNew() {
     if (!Updatable())
         throw DbError::ReadOnly();
-    // On a silent no the caller would write his values into the row that stays.
+    // Throws instead of doing nothing, since the caller would then assign his values to the row
+    // that stayed current.
     if (!d->Settle())
         throw DbError(DbError::Kind::Other, u"Сначала сохраните или отмените изменения записи."_s);
     const qint64 from = AbsolutePosition();
@@ -97,7 +99,7 @@ void Recordset::Delete() {
 bool Recordset::Private::MayLeave() {
     if (isSaving)
         throw DbError::Reentrance();
-    // Whoever is asked saves the row himself, through this recordset.
+    // The guard may save the row through this recordset, which must not ask it again.
     if (pending.mode == NoEdit || !guard || isAsking)
         return true;
     const QScopedValueRollback asking(isAsking, true);
@@ -118,7 +120,8 @@ void Recordset::Private::Save() {
     const std::shared_ptr<RowStore> store = rows;
     const bool isNew = pending.mode == NewRow;
     ForgetUnchanged();
-    // Copies, because the guard may look at the edit, and a failed save must leave it pending.
+    // Works on copies, since the guard may look at the edit, and a failed save must leave it as it
+    // was.
     const RowChanges changes = pending.changes;
     const PackedRow read = pending.read;
     quint32 row = isNew ? 0 : order.Row(place);
@@ -165,7 +168,8 @@ bool Recordset::Private::ReadAnew() {
     if (now.IsGone())
         return false;
     if (pending.mode == EditInProgress) {
-        // A value that was merely set again would otherwise overwrite the other user's.
+        // Drops values that were assigned but not changed, since saving them would overwrite the
+        // other user's changes.
         ForgetUnchanged();
         pending.read = now;
     }
@@ -184,7 +188,7 @@ PackedRow Recordset::Private::RowAt(qint64 at) const {
 bool Recordset::Private::IsWritable(int column) const {
     if (!IsOpen() || size_t(column) >= Columns().size())
         return false;
-    // Without a row it is asked for a new one.
+    // Without a current row, the question is whether a new row can have a value here.
     if (pending.mode != NoEdit || !order.HasRow(place))
         return rows->IsWritable(column, pending.read);
     const PackedRow row = RowAt(place);
@@ -257,7 +261,7 @@ void Recordset::Private::Append(int column, const QVariant& piece) {
     if (isSaving)
         throw DbError::Reentrance();
     QVariant& value = pending.changes[column];
-    // In place: a large picture comes in thousands of pieces.
+    // Appends in place, since a large picture consists of thousands of pieces.
     if (value.typeId() == QMetaType::QByteArray)
         static_cast<QByteArray*>(value.data())->append(piece.toByteArray());
     else

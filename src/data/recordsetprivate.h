@@ -9,29 +9,30 @@
 #include <set>
 #include <vector>
 
-/// What stands behind a recordset: shared rows, its own order of them and place among them, and the
-/// row being edited.
+/// The state of a recordset: the shared rows, its own order of them, the current place and the row
+/// that is being edited.
 ///
-/// Handlers of its signals may do anything with the recordset, also close and open it. So a signal
-/// goes out only when everything is in its new state, and nothing read before is used after it.
+/// Handlers of the recordset's signals may do anything with it, even close and open it. So a signal
+/// is emitted only when the whole state is up to date, and nothing that was read before the signal
+/// is used after it.
 struct Recordset::Private final : RowViewer {
-    /// Where the rows come from. Clones have the same.
+    /// Where the rows come from. Clones share the same values.
     struct Origin {
         Location location = ServerSide;
         CursorType cursor = UnspecifiedCursor;
         LockType lock = UnspecifiedLock;
         QString source;
         Connection* connection = nullptr;
-        std::weak_ptr<const void> session;  ///< ends when the connection is closed
+        std::weak_ptr<const void> session;  ///< expires when the connection is closed
     };
 
-    /// A row that isn't saved yet.
+    /// A row that is not saved yet.
     struct Pending {
         Edit mode = NoEdit;
-        PackedRow read;  ///< as it was when the edit began; gone for a new row
+        PackedRow read;  ///< the row when the edit began; empty for a new row
         RowChanges changes;
         std::set<int> automatic;           ///< see `Field::MarkAutomatic`
-        RowChanges shown;                  ///< only looked at
+        RowChanges shown;                  ///< values of `Field::Show`, which are never saved
         std::optional<PackedRow> written;  ///< the new values while the save can still fail
     };
 
@@ -52,16 +53,16 @@ struct Recordset::Private final : RowViewer {
 
     // recordsetsearch.cpp
 
-    /// Rows as a filter and a sort show them, either may be empty.
+    /// Applies a filter and a sort, either of which may be empty.
     static RowOrder Arrange(RowStore& store, const QString& filter, const QString& sort);
     void Rearrange(const QString& newFilter, const QString& newSort);
 
     // recordsetedit.cpp
 
-    /// Whether the pending row may be left, as far as the guard says.
+    /// Asks the guard whether the unsaved row may be left.
     bool MayLeave();
-    /// Before the current row is left: saves what is pending. False when nothing may happen, also
-    /// on a closed recordset.
+    /// Must be called before the current row is left. Saves the unsaved row. Returns false when the
+    /// caller must not go on, also when the recordset is closed.
     bool Settle();
     void Save();
     void ForgetUnchanged();
@@ -77,7 +78,7 @@ struct Recordset::Private final : RowViewer {
     QVariant OriginalValue(int column) const;
     void SetValue(int column, const QVariant& value);
     void ShowValue(int column, const QVariant& value);
-    /// More of a long value whose first piece was set.
+    /// Appends a piece to a long value whose first piece was assigned.
     void Append(int column, const QVariant& piece);
 
     void Follow(RowEvent event, quint32 row) override;
@@ -86,9 +87,9 @@ struct Recordset::Private final : RowViewer {
     Recordset* q;
     Origin origin;
     RowColumns appended;             ///< fields of a list in memory
-    std::shared_ptr<RowStore> rows;  ///< none while closed
+    std::shared_ptr<RowStore> rows;  ///< null while closed
     RowOrder order;
-    /// In `order`, also an empty one, or `BeforeFirst` or `AfterLast`.
+    /// A place in `order`, which may be that of a deleted row, or `BeforeFirst` or `AfterLast`.
     qint64 place = AfterLast;
     QString filter;
     QString sort;
@@ -97,7 +98,7 @@ struct Recordset::Private final : RowViewer {
     RecordsetGuard* guard = nullptr;
     bool isAsking = false;
     bool isSaving = false;
-    /// Rises when another row becomes the current one and when its editing ends.
+    /// Increases when another row becomes the current one and when an edit ends.
     quint64 stay = 1;
 
     std::vector<std::unique_ptr<Field>> fields;

@@ -29,8 +29,8 @@ bool IsStoredAs(const QString& text, const QString& table, Database& database) {
     return stored.Step();
 }
 
-/// The statements that make the indexes of a table, and the triggers of another program. Unique
-/// constraints within its CREATE TABLE become indexes like ours.
+/// Returns the statements that create the indexes of a table and the triggers of other programs. A
+/// UNIQUE constraint inside CREATE TABLE becomes an index of this program.
 QByteArrayList IndexTexts(const QString& table, Database& database) {
     Statement list(database,
                    "SELECT sql FROM sqlite_schema "
@@ -47,15 +47,16 @@ QByteArrayList IndexTexts(const QString& table, Database& database) {
     return texts;
 }
 
-/// Lets `edit` write the stored texts of a table and its indexes.
+/// Lets `edit` change the SQL that SQLite stores for a table and its indexes.
 void EditSchema(const QString& table, Database& database, const std::function<void()>& edit) {
     SetSchemaWritable(database, true);
     const auto protect = qScopeGuard([&] { SetSchemaWritable(database, false); });
     edit();
 
-    // Other connections, and this one after a rollback, would go on with the old declaration.
+    // Without a new version number, other connections would go on using the old declaration, and so
+    // would this one after a rollback.
     database.Run("PRAGMA schema_version = " + QByteArray::number(database.SchemaVersion() + 1));
-    // Reads the new text while it can still be taken back.
+    // Makes SQLite parse the new text while it can still be rolled back.
     Statement(database, "SELECT 1 FROM " + Bracketed(table).toUtf8()).Step();
 }
 
@@ -67,7 +68,7 @@ void StoreText(const TableDeclaration& table, Database& database) {
     update.Step();
 }
 
-/// Throws the refusal of the first value that the column can't hold, with the key of its row.
+/// Finds the first value that the column can't hold, and throws an error with the key of its row.
 void RefuseFirstMisfit(const TableDeclaration& table, const ColumnDeclaration& column,
                        const QString& value, int oldType, Database& database) {
     const QString key = std::ranges::find_if(table.columns, &ColumnDeclaration::key)->name;
@@ -85,7 +86,7 @@ void RefuseFirstMisfit(const TableDeclaration& table, const ColumnDeclaration& c
     }
 }
 
-/// Lets SQLite convert plain whole numbers and their texts itself, which is several times faster.
+/// Lets SQLite itself convert plain whole numbers to text and back, which is several times faster.
 QString WithShortcut(const QString& converted, const ColumnDeclaration& column, int oldType) {
     constexpr int longestNumber = 11;
     const QString name = Bracketed(column.name);
@@ -111,7 +112,7 @@ void ConvertValues(const TableDeclaration& table, const ColumnDeclaration& colum
     Statement update(
         database, u"UPDATE %1 SET %2 = %3"_s.arg(Bracketed(table.name), name, converted).toUtf8());
     update.BindText(1, column.name);
-    // A statement that fails is taken back, so the values can still be searched for the misfit.
+    // A failed statement changes nothing, so the value that caused the error can still be found.
     try {
         update.Step();
     } catch (const DbError& error) {
@@ -153,7 +154,7 @@ void Redeclare(const TableDeclaration& before, const TableDeclaration& after, Da
         return;
     if (!IsStoredAs(before.Text(), before.name, database))
         return Rebuild(after, database);
-    // Whatever was said, a yes/no is never Null.
+    // There may be no difference, since a yes/no column can't accept Null.
     if (after.Text() == before.Text())
         return;
 
@@ -197,7 +198,8 @@ void RenameInPlace(TableDeclaration table, const QString& column, const QString&
                      .toUtf8());
     table.Column(column).name = newName;
     EditSchema(table.name, database, [&] {
-        // SQLite quotes the new name in its own way, and the text would no longer be ours to edit.
+        // SQLite would quote the new name in its own way, and this program could then no longer
+        // edit the text.
         if (isOurs)
             StoreText(table, database);
         Statement rename(database,
@@ -221,8 +223,8 @@ void RetypeInPlace(TableDeclaration table, const ColumnDeclaration& column, int 
     }
     const QByteArrayList indexes = TakeIndexes(table.name, column.name, database);
 
-    // Without a type SQLite keeps each value as it is written. The old default stays until then,
-    // because rows that are older than the column answer with it.
+    // SQLite does not convert the values of a column without a type. The old default stays until
+    // they are written, since rows that are older than the column take their value from it.
     TableDeclaration untyped = table;
     untyped.Column(column.name) = {.name = column.name,
                                    .type = u"BLOB"_s,

@@ -6,34 +6,34 @@
 
 class Database;
 
-// Changes that ALTER TABLE can't make. The caller holds the transaction.
+// These make changes that ALTER TABLE can't make. The caller must have begun a transaction.
 
-/// Drops the indexes that the column belongs to, or all of the table when it is empty, and returns
-/// the statements that make them.
+/// Drops the indexes that contain the column, or all indexes of the table when `column` is empty.
+/// Returns the statements that create them again.
 QByteArrayList TakeIndexes(const QString& table, const QString& column, Database& database);
 
-/// Rows that are older than their column lack its value, and answer whatever its default is at the
-/// moment. This writes the value into them, so that the default may change.
+/// Rows that are older than a column have no stored value in it, and SQLite returns the present
+/// default for them. This writes that value into the rows, so that the default can be changed.
 void WriteOutDefault(const QString& table, const ColumnDeclaration& column, Database& database);
 
-/// Edits the declaration of a table in the stored text, so that no row is touched. Tables that
-/// another program made have a text that is not ours to edit, and are written anew.
+/// Changes the declaration of a table by replacing the SQL that SQLite stores, so that no row is
+/// rewritten. Tables of other programs are rebuilt, since their SQL has another form.
 void Redeclare(const TableDeclaration& before, const TableDeclaration& after, Database& database);
 
-/// Writes a table anew as it is declared now, with its rows, keys, counter and indexes. What the
-/// dialect can't say (checks and foreign keys of another program) is not carried over.
+/// Creates a table again as it is now declared, with its rows, keys, counter and indexes. Checks
+/// and foreign keys of other programs are lost, since the declaration can't contain them.
 void Rebuild(TableDeclaration table, Database& database);
 
-/// The names that an index has in the file, before and after.
+/// The old and the new name of an index in the file.
 struct IndexRenaming {
     QString from;
     QString to;
 };
-/// Renames a column and indexes in the stored texts, so that no row is touched.
+/// Renames a column and its indexes in the SQL that SQLite stores, so that no row is rewritten.
 void RenameInPlace(TableDeclaration table, const QString& column, const QString& newName,
                    const std::vector<IndexRenaming>& indexes, Database& database);
 
-/// Declares one column anew and converts its values from `oldType`, an ADO type. Only the indexes
-/// of that column are built again.
+/// Changes the declaration of a column and converts its values from `oldType`, an ADO type. Only
+/// the indexes of that column are built again.
 void RetypeInPlace(TableDeclaration table, const ColumnDeclaration& column, int oldType,
                    Database& database);

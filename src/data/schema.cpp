@@ -22,8 +22,8 @@ struct DeclaredType {
 
 constexpr int longTextSize = 536870910;
 
-// The first one that stands in the declared type counts. The words of the dialect come first,
-// behind them those of other programs.
+// The first entry that the declared type contains decides. Types of this program come before those
+// of others.
 constexpr DeclaredType declaredTypes[] = {
     {"LONGTEXT"_L1, Ado::LongVarWChar, longTextSize},
     {"LONGBINARY"_L1, Ado::LongVarBinary, 0},
@@ -62,14 +62,14 @@ void SetType(SchemaColumn& column, const QString& declared) {
     const qsizetype bracket = declared.indexOf(u'(');
     if (bracket >= 0)
         column.size = QStringView(declared).sliced(bracket + 1).chopped(1).toInt();
-    // Without a size it takes any text.
+    // A text without a size can have any length.
     if (column.size == 0) {
         column.type = Ado::LongVarWChar;
         column.size = longTextSize;
     }
 }
 
-/// What a text of SQLite's holds, when it is one text and nothing else: '...'
+/// Returns the contents of an SQLite text literal ('...'), or null when the SQL is anything else.
 std::optional<QString> Unquoted(QStringView literal) {
     if (literal.size() < 2 || !literal.startsWith(u'\'') || !literal.endsWith(u'\''))
         return {};
@@ -86,7 +86,8 @@ QString JetDefault(const QString& stored) {
     return stored.compare("NULL"_L1, Qt::CaseInsensitive) == 0 ? QString() : stored;
 }
 
-/// A view of ours carries its Jet text: CREATE VIEW [name] AS SELECT '...'
+/// Returns the SQL of a view. Views of this program store it as a text: CREATE VIEW [name] AS
+/// SELECT '...'
 QString ViewText(const QString& name, const QString& sql) {
     const QString head = u"CREATE VIEW [%1] AS SELECT "_s.arg(name);
     if (sql.startsWith(head)) {
@@ -108,7 +109,7 @@ SchemaView ReadView(const QString& name, const QString& sql) {
         if (auto* query = std::get_if<Jet::Query>(&statement))
             view.query = std::make_shared<const Jet::Query>(std::move(*query));
     } catch (const DbError&) {
-        // Told by the missing query.
+        // The view has no `query` then.
     }
     return view;
 }
@@ -183,7 +184,7 @@ std::vector<SchemaIndex> Schema::ReadIndexes(const QString& table) const {
 
 SchemaTable Schema::ReadTable(const QString& name) const {
     SchemaTable table{.name = name};
-    // Tables that another program made WITHOUT ROWID have none.
+    // Tables that another program created WITHOUT ROWID have no key here.
     if (sqlite3_table_column_metadata(m_database.Handle(), nullptr, name.toUtf8().constData(),
                                       "rowid", nullptr, nullptr, nullptr, nullptr,
                                       nullptr) == SQLITE_OK)
@@ -207,7 +208,8 @@ SchemaTable Schema::ReadTable(const QString& name) const {
                             .indexed = list.Int64(5) != 0,
                             .defaultValue = JetDefault(list.Text(3))};
         SetType(column, list.Text(1));
-        // Another program's index on a text lets in values that differ only in letter case.
+        // The index of another program may accept texts that differ only in letter case, which are
+        // equal here.
         column.unique = Ado::IsText(column.type) ? list.Text(6) == u"RUSSIAN" : !list.IsNull(6);
         if (column.counter) {
             table.key = column.name;

@@ -13,22 +13,24 @@ namespace Jet {
 struct Query;
 }
 
-/// A column as the file declares it.
+/// A column as the database declares it.
 struct SchemaColumn {
     QString name;
     int type = 0;  ///< ADO type
     int size = 0;
     bool counter = false;
     bool nullable = true;
-    bool indexed = false;  ///< an index begins with it, so it gives an order
-    bool unique = false;   ///< an index of its own keeps out values that the dialect calls equal
-    QString defaultValue;  ///< as Jet text: `""`, `0`, or empty
+    bool indexed = false;  ///< an index begins with it and can be used for sorting
+    bool unique = false;   ///< a unique index on it alone refuses equal values, also texts that
+                           ///< differ only in letter case
+    QString defaultValue;  ///< in Jet's SQL: `""`, `0`, or empty
 };
 
 struct SchemaTable {
     QString name;
-    /// The column that tells rows apart and never gives a key twice: the counter, else the hidden
-    /// one (`hiddenKey`), else "rowid" for tables that another program made. Empty: none.
+    /// The column that identifies rows and never uses a value again: the counter, otherwise the
+    /// hidden column (`hiddenKey`), or "rowid" in tables that another program created. Empty when
+    /// there is none.
     QString key;
     std::vector<SchemaColumn> columns;  ///< without the hidden key
 
@@ -36,7 +38,7 @@ struct SchemaTable {
 };
 
 struct SchemaIndex {
-    QString name;  ///< as the file has it
+    QString name;  ///< the name in the database
     bool unique = false;
     bool primary = false;
     QStringList columns;
@@ -44,23 +46,23 @@ struct SchemaIndex {
 
 struct SchemaView {
     QString name;
-    QString text;  ///< the Jet SELECT word for word; of another program's view what SQLite holds
-    /// Nothing when the text no longer parses.
+    QString text;  ///< the SELECT as it was written, or SQLite's SQL for a view of another program
+    /// Null when the SQL can't be parsed.
     std::shared_ptr<const Jet::Query> query;
 };
 
-/// Tables and views as the translator needs them: read from the file when first asked for, and
-/// thrown away whole when the file's schema version changes.
+/// The tables and views of a file, which the translator needs. Each is read when it is first asked
+/// for, and all are discarded when the file's schema version changes.
 class Schema {
 public:
     explicit Schema(Database& database) : m_database(database) {}
 
-    /// Letter case does not count. Nothing when there is no such table or view. What is handed out
-    /// stays where it is until `Clear`.
+    /// Return null when there is no such table or view. Letter case is ignored. The pointers are
+    /// valid until `Clear` is called.
     const SchemaTable* FindTable(QStringView name) const;
     const SchemaView* FindView(QStringView name) const;
 
-    /// The newest first; none of a table that is not there.
+    /// Returns the indexes, the newest first. An unknown table has none.
     const std::vector<SchemaIndex>& FindIndexes(QStringView table) const;
 
     /// Returns whether a new row of the table needs a key from `jet_new_key`, as in a replica set.
@@ -68,7 +70,7 @@ public:
 
     void Clear() { m_entries.clear(); }
 
-    /// The key of tables that were created without a counter. No list shows it.
+    /// The key of tables that were created without a counter. It is never listed.
     static constexpr char16_t hiddenKey[] = u"MSysKey";
 
 private:

@@ -2,7 +2,7 @@
 
 #include <QString>
 
-/// A column of a table, by the names that the database has for them.
+/// A column of a table, with the names that are stored in the database.
 struct StoredColumn {
     QString table;
     QString name;

@@ -79,7 +79,7 @@ private:
 };
 
 void CopyCounter(Database& from, Database& to, const QString& table) {
-    // A file without any counter lacks the table that holds them.
+    // The table "sqlite_sequence" exists only in files that have a counter.
     if (!Statement(from, "SELECT 1 FROM sqlite_schema WHERE name = 'sqlite_sequence'").Step())
         return;
     Statement read(from, "SELECT seq FROM sqlite_sequence WHERE name = ?");

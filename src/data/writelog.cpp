@@ -13,7 +13,7 @@ void WriteLog::Note(const QString& table, const QStringList& fields) {
 }
 
 bool WriteLog::Touches(const QByteArray& sql, Mark since) const {
-    // The translator writes every table as "[tblMain] AS t0" and every field as "t0.[City]".
+    // The translator writes each table as "[tblMain] AS t0" and each field as "t0.[City]".
     const auto isFieldTouched = [&](const std::pair<const QString, Mark>& field) {
         return field.second > since && sql.contains(".[" + field.first.toUtf8() + ']');
     };

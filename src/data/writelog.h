@@ -10,7 +10,7 @@
 /// these writes can't have changed need not be run again.
 class WriteLog {
 public:
-    /// A moment between two writes.
+    /// A point in time, as the number of writes before it.
     using Mark = quint64;
     Mark Now() const { return m_writes; }
 

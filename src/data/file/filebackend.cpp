@@ -19,7 +19,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// The fixed parameters stand behind the literals; most statements use none of them.
+/// Binds the parameters such as the present time, which follow the literals. Most statements use
+/// none.
 void BindFixed(Statement& statement, int literals, qint64 identity) {
     if (sqlite3_bind_parameter_count(statement.Handle()) <= literals)
         return;
@@ -33,7 +34,7 @@ void BindFixed(Statement& statement, int literals, qint64 identity) {
     statement.Bind(Parameters::Of(Parameters::Identity, literals), identity);
 }
 
-/// Most texts hold no quote, and need no copy to be read.
+/// Most texts contain no quotes and can be bound without a copy.
 void BindLiteral(Statement& statement, int parameter, const Jet::Tokens& tokens,
                  const Jet::Token& token) {
     if (token.kind == Jet::Token::Kind::Text) {
@@ -47,7 +48,8 @@ void BindLiteral(Statement& statement, int parameter, const Jet::Tokens& tokens,
     statement.Bind(parameter, tokens.LiteralValue(token));
 }
 
-/// Whether a field keeps the literal as it is. May say no to one that does.
+/// Returns whether a field can store the literal without conversion. May return false for some that
+/// it could.
 bool Fits(const Jet::Token& token, const FieldRule& field) {
     switch (token.kind) {
         case Jet::Token::Kind::Text:
@@ -65,8 +67,8 @@ bool Fits(const Jet::Token& token, const FieldRule& field) {
 
 }  // namespace
 
-/// A statement under its shape. What was parsed holds for ever, the translation until the file's
-/// schema changes.
+/// A translated statement, which is found by its shape (see `Jet::Tokens`). The parsed syntax stays
+/// valid; the translation must be renewed when the schema changes.
 struct FileBackend::CachedStatement {
     Jet::Statement syntax;
     quint64 generation = 0;
@@ -96,7 +98,8 @@ void FileBackend::CheckSchema() {
         m_writes.Note();
         ++m_generation;
     }
-    // A transaction holds the lock itself, and no table can be dropped while a statement runs.
+    // Inside a transaction the file is locked anyway, and an unfinished statement would prevent
+    // tables from being dropped.
     if (m_connection.InTransaction())
         m_version.Reset();
 }
@@ -239,7 +242,8 @@ void FileBackend::Rollback(Level level) {
     if (!LostTransaction())
         m_database.Run(level == Level::Nested ? "ROLLBACK TO nested; RELEASE nested" : "ROLLBACK");
     m_writes.Note();
-    // The next change of tables, here or elsewhere, will use the same version number again.
+    // After the rollback, the next schema change will get the same version number, so it could go
+    // unnoticed.
     if (m_generation != m_generationAtBegin)
         m_schemaVersion = -1;
 }

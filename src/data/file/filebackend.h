@@ -12,20 +12,20 @@
 
 #include <QCache>
 
-/// A SELECT ready to run again with other literals. Shared by all statements of its shape, and good
-/// only inside the `ReadLock` in which it was handed out.
+/// A prepared SELECT, which can be run again with other literals. All statements of the same shape
+/// share it, so it may be used only inside the `ReadLock` in which it was returned.
 struct PreparedSelection {
     Jet::Query query;
     Jet::Selection selection;
     Statement rows;
-    Statement keys;  ///< prepared when first run
-    Statement row;   ///< likewise
+    Statement keys;  ///< prepared at first use
+    Statement row;   ///< prepared at first use
 };
 
-/// A database in a file: translates statements for SQLite, keeps them by their shape and runs them.
+/// A database in a file. Translates statements for SQLite, runs them and keeps the translations.
 class FileBackend final : public Backend {
 public:
-    /// Opens the file; the caller has looked at its kind before.
+    /// Opens the file. The caller must have checked its kind.
     FileBackend(Connection& connection, const QString& path);
 
     int Execute(const QString& sql) override;
@@ -51,18 +51,18 @@ public:
     CatalogueBackend& GetCatalogue() override { return m_catalogue; }
     FileBackend* AsFile() override { return this; }
 
-    /// The selection of a SELECT, kept by its shape; its schema is the file's present one. Whoever
-    /// runs it does so inside one `ReadLock`.
+    /// Returns the translated SELECT for the present schema. Keep it and run it inside one
+    /// `ReadLock`.
     std::shared_ptr<PreparedSelection> Prepare(const Jet::Tokens& tokens);
-    /// Binds the literals of the text and the fixed parameters. `firstLiteral`: how many literals
-    /// of another text, bound before, go ahead of these.
+    /// Binds the literals of the text and parameters such as the present time. `firstLiteral` is
+    /// the number of literals that another text has bound before.
     void Bind(Statement& statement, const Jet::Tokens& tokens, int firstLiteral = 0);
 
     Database& File() { return m_database; }
     const Schema& CurrentSchema();
-    /// Who else has the file open, and the lock that keeps them out.
+    /// Knows whether other programs have the file open, and can lock it for this one.
     Presence& Users() { return m_presence; }
-    /// What this connection wrote, and when. A change of the schema counts whoever made it.
+    /// Records what this connection has written. Schema changes of other users are included.
     const WriteLog& Writes() const { return m_writes; }
 
 private:
@@ -81,12 +81,12 @@ private:
     FileCatalogue m_catalogue;
     WriteLog m_writes;
     Replica::NewKeys m_newKeys;
-    /// While it stands on its row, it holds the file's read lock.
+    /// While this statement is on its row, it holds SQLite's read lock on the file.
     Statement m_version;
     qint64 m_schemaVersion = -1;
-    quint64 m_generation = 0;  ///< rises when the schema is another one
+    quint64 m_generation = 0;  ///< increases when the schema changes
     quint64 m_generationAtBegin = 0;
     int m_readings = 0;
-    /// Some hundreds of statements: as many as their shapes have room in so many characters.
+    /// The limit is the total length of their shapes, enough for some hundreds of statements.
     QCache<QString, std::shared_ptr<CachedStatement>> m_statements{50'000};
 };

@@ -19,7 +19,7 @@ namespace {
 
 constexpr QStringView keyIndex = u"PrimaryKey";
 
-/// A change that the schema does not allow; callers know it by its number.
+/// The schema does not allow the change. Callers recognise this by the error number.
 DbError Refusal(const QString& text) {
     return {DbError::Kind::Syntax, text};
 }
@@ -48,7 +48,8 @@ bool AnyRow(Connection& connection, const QString& sql) {
     return Statement(connection.File(), sql.toUtf8()).Step();
 }
 
-/// Index names are per table here, and one for all in the file.
+/// Index names are unique in the whole file, while callers use names that are unique only within a
+/// table.
 QString StoredIndexName(const QString& table, const QString& index) {
     return table + u'.' + index;
 }
@@ -58,7 +59,7 @@ QString ShortIndexName(const QString& table, const QString& stored) {
     return stored.startsWith(prefix) ? stored.sliced(prefix.size()) : stored;
 }
 
-/// The name that an index has in the file; empty when there is none.
+/// Returns the name of the index in the file, or an empty text when there is none.
 QString FindIndex(Connection& connection, const QString& table, const QString& index) {
     Statement list(connection.File(), "SELECT name FROM pragma_index_list(?)");
     list.BindText(1, table);
@@ -124,10 +125,10 @@ void FileCatalogue::EnsureIndexed(const QString& table, const QString& column) {
     };
     if (isIndexed())
         return;
-    // This is no recorded change. The program makes such indexes unasked, and one of them would
-    // part a restored master from its replicas for good.
+    // Uses no `RecordedChange`, since the program creates such indexes by itself. A master that was
+    // restored from a backup would otherwise no longer match its replicas.
     Transaction transaction(m_connection);
-    // Another user may have made it while this one waited for the lock.
+    // Another user may have created it while this connection waited for the lock.
     if (!isIndexed())
         Run(Jet::CreateIndex{
             .name = AutomaticIndexName(column), .table = table, .columns = {{column, false}}});
@@ -193,7 +194,7 @@ void FileCatalogue::RenameColumn(const QString& table, const QString& column,
     TableDeclaration declaration = Declaration(table);
     const QString name = declaration.Column(column).name;
     if (!Values::SameText(name, newName))
-        TableDeclaration(declaration).Add({.name = newName});  // refuses a name that is taken
+        TableDeclaration(declaration).Add({.name = newName});  // throws when the name is taken
 
     std::vector<IndexRenaming> indexes;
     for (const SchemaIndex& index : m_connection.CurrentSchema().FindIndexes(declaration.name)) {
@@ -219,7 +220,7 @@ void FileCatalogue::RetypeColumn(const QString& table, const QString& definition
     if (before.counter || column.key)
         throw Refusal(u"Тип счётчика '%1' нельзя изменить."_s.arg(before.name));
     column.name = before.name;
-    // Under a unique index only Null may stand in many rows.
+    // A unique index allows only Null to occur in several rows.
     for (const CatalogueIndex& index : Indexes(table)) {
         if (index.unique && !index.primary && index.columns.contains(column.name)) {
             column.notNull = false;
@@ -264,7 +265,7 @@ void FileCatalogue::Run(const Jet::CreateTable& statement) {
 void FileCatalogue::Run(const Jet::AddColumn& statement) {
     TableDeclaration table = Declaration(statement.table);
     ColumnDeclaration column = ColumnDeclaration::Of(statement.column, m_connection.File());
-    // Rows that are there need a value.
+    // Existing rows need a value.
     if (column.notNull && column.Default().isEmpty() && !column.key) {
         if (column.IsText())
             column.defaultValue = u"''"_s;
@@ -273,7 +274,7 @@ void FileCatalogue::Run(const Jet::AddColumn& statement) {
     }
     table.Add(column);
     if (column.key) {
-        // The hidden key comes out under this name.
+        // The new key replaces the hidden one and keeps its values.
         std::erase_if(table.columns,
                       [](const auto& each) { return each.name == Schema::hiddenKey; });
         Rebuild(table, m_connection.File());
@@ -311,7 +312,7 @@ void FileCatalogue::Run(const Jet::CreateIndex& statement) {
                                                   Bracketed(StoredIndexName(name, statement.name)),
                                                   Bracketed(name), columns.join(u", "_s)));
     } catch (const DbError& error) {
-        // SQLite tells the fields: the index is not there yet.
+        // SQLite's error contains the fields and not the index, which does not exist yet.
         if (error.kind() == DbError::Kind::Duplicate)
             throw DbError::Duplicate(statement.name, name);
         throw;
@@ -351,7 +352,7 @@ void FileCatalogue::AddIndexes(const QString& table, const Jet::ColumnDefinition
         AddKey(table, {column.name});
 }
 
-/// A counter is a key by itself, any other key is kept by an index.
+/// A counter is a key by itself; any other key needs a unique index.
 void FileCatalogue::AddKey(const QString& table, const std::vector<QString>& columns) {
     const SchemaTable& found = RequireTable(m_connection, table);
     const bool counter = columns.size() == 1 && RequireColumn(found, columns[0]).counter;

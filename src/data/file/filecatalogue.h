@@ -8,7 +8,7 @@
 struct ColumnDeclaration;
 struct TableDeclaration;
 
-/// Tells and changes the tables, views, columns and indexes of a database in a file.
+/// Lists and changes the tables, views, columns and indexes of a database in a file.
 class FileCatalogue final : public CatalogueBackend {
 public:
     explicit FileCatalogue(Connection& connection) : m_connection(connection) {}
@@ -27,8 +27,8 @@ public:
     void EnsureIndexed(const QString& table, const QString& column) override;
     void DeleteIndex(const QString& table, const QString& index) override;
 
-    // The statements that shape tables and views. `FileBackend::Execute` hands them on and holds
-    // the transaction.
+    // These run statements that change tables and views. `FileBackend::Execute` calls them inside a
+    // transaction.
     void Run(const Jet::CreateTable& statement);
     void Run(const Jet::AddColumn& statement);
     void Run(const Jet::DropColumn& statement);

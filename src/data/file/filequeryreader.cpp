@@ -28,7 +28,7 @@ bool FileQueryReader::IsUnchanged(const QByteArray& sql) const {
         (uses(Parameters::Today) && Values::Now().date() != m_day))
         return false;
     const ReadLock lock(m_connection);
-    // The log doesn't know what is written by triggers that another program put into the file.
+    // The log does not include writes by triggers that another program has created.
     return !m_connection.GetFileBackend().Writes().Touches(sql, m_opened) &&
            !Statement(m_connection.File(), "SELECT 1 FROM sqlite_schema WHERE type = 'trigger'")
                 .Step();
@@ -37,7 +37,8 @@ bool FileQueryReader::IsUnchanged(const QByteArray& sql) const {
 std::vector<PackedRow> FileQueryReader::AllRows() {
     const ReadLock lock(m_connection);
     const auto prepared = m_connection.Prepare(m_query);
-    // When somebody changed the table since, the kept statement reads other columns than we told.
+    // If the table has changed since, the shared statement returns other columns than this reader
+    // has announced.
     Statement own;
     Statement& all = prepared->selection.rows == m_selection.rows ? prepared->rows : own;
     if (!all)
@@ -120,8 +121,8 @@ std::vector<PackedRow> FileQueryReader::Rows(const RowKeys& keys,
     return read;
 }
 
-/// `Selection::row` with the sizes of pictures in their place, which SQLite tells without reading
-/// them.
+/// Returns the SQL of `Selection::row` with the sizes of pictures instead of the pictures. SQLite
+/// knows a size without reading the picture.
 QByteArray FileQueryReader::RowText() const {
     const int columns = int(m_selection.columns.size());
     QByteArray names, items;

@@ -6,7 +6,7 @@
 
 #include <QDate>
 
-/// Reads a SELECT from a database in a file, with the texts that the translator made for SQLite.
+/// Reads the rows of a SELECT from a database in a file, with the SQL of the translator.
 class FileQueryReader final : public QueryReader {
 public:
     FileQueryReader(Connection& connection, const QString& source);
@@ -30,7 +30,7 @@ public:
     std::optional<RowKeys> Sorted(const std::vector<SortKey>& order) override;
 
 private:
-    /// `sql` is one of the texts of the selection.
+    /// `sql` is one of the statements in the selection.
     bool IsUnchanged(const QByteArray& sql) const;
     RowKeys ReadKeys(Statement& statement) const;
     QByteArray RowText() const;

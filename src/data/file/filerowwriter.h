@@ -7,7 +7,7 @@
 
 class Connection;
 
-/// Writes rows into a database in a file, and keeps its statements for the next rows.
+/// Writes rows into a database in a file. Keeps its prepared statements for the next rows.
 class FileRowWriter final : public RowWriter {
 public:
     explicit FileRowWriter(Connection& connection) : m_connection(connection) {}
@@ -18,7 +18,7 @@ public:
     void Delete(const QString& table, const QString& keyField, qint64 key) override;
 
 private:
-    /// Runs a statement whose first parameters are the values, followed by the key, and tells how
+    /// Runs a statement whose first parameters are the values, followed by the key. Returns how
     /// many rows it changed.
     int Run(const QString& sql, const Values& values, qint64 key = 0);
 

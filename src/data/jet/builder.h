@@ -12,31 +12,32 @@ class Schema;
 
 namespace Jet {
 
-/// A column under the name that reaches it.
+/// A column with the name by which the statement can use it.
 struct Column {
     QString name;
     Typed value;
 };
 
-/// One table, view or sub-select of a FROM under its name or alias.
+/// A table, view or sub-select in a FROM, with its name or alias.
 struct Place {
     QString name;
     std::vector<Column> columns;
 };
 
-/// ORDER BY, ready to write.
+/// One item of an ORDER BY in SQLite's SQL.
 struct Order {
     QByteArray key;
     bool descending = false;
 };
 
-/// One stored table in a FROM. Its alias is unique in the whole statement, so the text of its
-/// columns can stand anywhere below.
+/// A stored table in a FROM. Its alias is unique in the whole statement, so its columns can be used
+/// anywhere in the statement.
 struct StoredSource {
     QString table;
     QString key;
     QByteArray alias;
-    /// The condition that finds its row from the other sources; empty unless they determine it.
+    /// The condition by which the rows of the other sources determine this one's. Empty when they
+    /// don't.
     QByteArray determinedBy;
 
     QByteArray KeyText() const;
@@ -50,22 +51,22 @@ struct JoinClause {
     QByteArray optionalAlias = {};
 };
 
-/// A FROM, or one side of a join, with simple views put in the place of their names.
+/// A FROM, or one side of a join, in which simple views are replaced by their tables.
 struct From {
     QByteArray head;               ///< the first table
-    std::vector<JoinClause> tail;  ///< what is joined to it
-    /// `tail` only looks up rows by keys that the tables before it hold.
+    std::vector<JoinClause> tail;  ///< the tables that are joined to it
+    /// True when `tail` only looks up rows by keys that the tables before it contain.
     bool lookUpsOnly = true;
     std::vector<Place> places;
-    /// Conditions of views that still have to be written, into WHERE or into an outer join's ON.
+    /// Conditions of views that still have to be added to WHERE, or to the ON of an outer join.
     std::vector<QByteArray> conditions;
-    /// Those of them that join its tables.
+    /// Those of the conditions that join its tables.
     std::vector<QByteArray> joins;
-    /// Not Null when this side has a row.
+    /// An expression that is not Null when this side has a row.
     QByteArray present;
-    /// The order of a view, for a query that has none.
+    /// The order of a view, which is used when the query has none.
     std::vector<Order> order;
-    /// Places in `Level::sources`, each behind those that determine it.
+    /// Indexes in `Level::sources`. Each comes after those that determine it.
     std::vector<int> sources;
 
     QByteArray Text() const;
@@ -74,16 +75,17 @@ struct From {
     QByteArray TextFor(const QByteArray& rest) const;
 };
 
-/// What one SELECT, with the views put into it, reads.
+/// The tables that a SELECT reads, including those of its views.
 struct Level {
     std::vector<StoredSource> sources;
-    /// Something in FROM is no stored table: a view with groups, a UNION.
+    /// True when FROM contains something other than a stored table, such as a view with groups or a
+    /// UNION.
     bool derived = false;
-    /// A sub-select stands in FROM or among the items.
+    /// True when FROM or the select list contains a sub-select.
     bool subselects = false;
 };
 
-/// One SELECT in parts.
+/// The parts of a SELECT.
 struct Block {
     std::vector<Column> items;
     Level level;
@@ -96,39 +98,40 @@ struct Block {
     bool distinct = false;
     bool aggregate = false;
 
-    /// The whole SELECT with these items.
+    /// Returns the whole SELECT with these items.
     QByteArray Text(const std::vector<QByteArray>& selected) const;
 };
 
-/// A query that stands inside another one.
+/// A query inside another one.
 struct Derived {
     QByteArray text;  ///< its columns are named c0, c1, ...
     std::vector<Column> columns;
-    /// By further columns o0, o1, ... when the order was asked for outside.
+    /// The order, by additional columns o0, o1, ..., when the outer query has to apply it.
     std::vector<Order> order;
 };
 
-/// Where the order of an inner query is wanted. SQLite drops it under a join, so a view hands it
-/// to the query around it.
+/// Where the order of an inner query is applied. SQLite ignores it when the query is joined, so a
+/// view passes it to the outer query.
 enum class Ordered { Never, Inside, Outside };
 
-/// What a name can mean at one place of a statement.
+/// The names that can be used at one place of a statement.
 struct Scope {
     const std::vector<Place>* places = nullptr;
     Scope* outer = nullptr;
-    /// The items, by whose aliases later items and conditions may call them.
+    /// The select list, whose aliases can be used in later items and in conditions.
     const Select* select = nullptr;
     std::vector<Column> outputs = {};
-    /// Aliases being looked up: one that leads back to itself is an error.
+    /// The aliases that are being resolved. One that refers to itself is an error.
     std::vector<const SelectItem*> resolving = {};
-    /// Columns named outside totals: each must be grouped by.
+    /// Collects columns that are used outside totals. Each must be in GROUP BY.
     std::vector<Column>* loose = nullptr;
 };
 
-/// Looks names up and writes SQLite's text, one statement long.
+/// Resolves names and writes SQLite's SQL for one statement.
 class Builder {
 public:
-    /// `literals`: how many literals are bound; the fixed parameters come behind them.
+    /// `literals` is the number of bound literals. Parameters such as the present time come after
+    /// them.
     Builder(const Schema& schema, int literals) : m_schema(schema), m_literals(literals) {}
 
     Block BuildSelect(const Select& select, const std::vector<SortItem>& orderBy,
@@ -137,11 +140,11 @@ public:
     From BuildFrom(const Source& source, Scope* outer, Level& level);
     Typed Write(const Expression& expression, Scope& scope);
 
-    /// Literals of a text that follows the statement's own are numbered behind these.
+    /// Sets the number of the first literal, for a text that is appended to the statement.
     void SetFirstLiteral(int first) { m_firstLiteral = first; }
     QByteArray FixedParameter(int fixed) const;
 
-    /// Tables that FROM leads to, and all that are read.
+    /// Returns the tables to which FROM leads. `Reads` returns all tables that are read.
     QStringList Tables() const { return m_tables; }
     QStringList Reads() const { return m_reads; }
 
@@ -157,12 +160,13 @@ private:
     From ViewFrom(const QString& name, const Query& query, Scope* outer, Level& level);
     From DerivedFrom(const QString& name, const Query& query, Scope* outer, Level& level);
     From JoinFrom(const Source& source, Scope* outer, Level& level);
-    /// Turns a side whose views hold conditions into a sub-select: a full join keeps the rows of
-    /// both sides, so they can stand neither in ON nor in WHERE.
+    /// Turns a side whose views have conditions into a sub-select. A full join keeps the rows of
+    /// both sides, so these conditions can't be in ON or WHERE.
     void Enclose(From& side, Level& level);
     From Joined(From kept, From other, Source::Join join, const Expression* on, Scope& scope,
                 Level& level);
-    /// How many rows of a joined table can meet an ON, from the weakest promise to the strongest.
+    /// How many rows of a joined table can match an ON, from the weakest guarantee to the
+    /// strongest.
     enum class Match { Many, OneByUniqueField, OneByKey };
     /// Returns the match for the first table of `side`.
     Match FindMatch(const Expression& on, Scope& scope, const From& side, const Level& level);
@@ -175,7 +179,7 @@ private:
     Typed WriteChoice(const Expression& expression, Scope& scope);
     Typed WriteQuery(const Expression& expression, Scope& scope);
     std::vector<Typed> WriteAll(const std::vector<Expression>& expressions, Scope& scope);
-    /// Here, then in the queries around.
+    /// Looks for the column here, then in the outer queries.
     std::optional<Typed> FindColumn(const QString& qualifier, const QString& name, Scope& scope);
     std::optional<Typed> Resolve(const QString& qualifier, const QString& name, Scope& scope);
 
@@ -186,15 +190,16 @@ private:
     int m_firstLiteral = 0;
     int m_aliases = 0;
     int m_subselectDepth = 0;
-    /// Views being put in: their literals are written out, and none may lead back to itself.
+    /// The views that are being expanded. Their literals are written out, and a view that contains
+    /// itself is an error.
     QStringList m_views;
     QStringList m_tables;
     QStringList m_reads;
 };
 
-/// Whether a total stands in it, sub-selects apart.
+/// Returns whether the expression contains a total outside sub-selects.
 bool HasTotal(const Expression& expression);
-/// Whether a sub-select stands in it.
+/// Returns whether the expression contains a sub-select.
 bool HasSubselect(const Expression& expression);
 
 }  // namespace Jet

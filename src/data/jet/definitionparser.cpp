@@ -11,7 +11,7 @@ namespace {
 
 struct TypeRow {
     QStringView word;
-    int numbers = 0;  ///< that may stand in brackets behind it
+    int numbers = 0;  ///< how many numbers may follow in brackets
 };
 
 constexpr TypeRow types[] = {
@@ -62,7 +62,7 @@ ColumnDefinition ReadColumnDefinition(QueryParser& in) {
     ReadType(in, column);
     while (true) {
         if (in.TakeWord(u"WITH")) {
-            // Texts need no compression here.
+            // Texts are never compressed here, so the option is ignored.
             if (!in.TakeWord(u"COMP"))
                 in.ExpectWord(u"COMPRESSION");
         } else if (in.TakeWords(u"NOT", u"NULL")) {
@@ -131,7 +131,8 @@ CreateIndex ReadCreateIndex(QueryParser& in, bool unique) {
         create.columns.emplace_back(column, descending);
     } while (in.TakeSymbol(u","));
     in.ExpectSymbol(u")");
-    // IGNORE NULL is how every index works here; PRIMARY and DISALLOW NULL are not.
+    // Every index works as with IGNORE NULL. The options PRIMARY and DISALLOW NULL are not
+    // supported.
     if (in.TakeWord(u"WITH") && !in.TakeWords(u"IGNORE", u"NULL"))
         in.Fail(u"IGNORE NULL"_s);
     return create;
@@ -147,7 +148,7 @@ CreateView ReadCreateView(QueryParser& in) {
     return create;
 }
 
-/// CREATE PROCEDURE, ALTER VIEW: told by name.
+/// Throws an error that names the unsupported object, as for CREATE PROCEDURE or ALTER VIEW.
 [[noreturn]] void RefuseObject(QueryParser& in, const QString& verb, const QString& expected) {
     if (in.Ahead().kind == Token::Kind::Word)
         in.Refuse(verb + u' ' + in.TakeValue().toUpper());

@@ -4,7 +4,7 @@
 
 namespace Jet {
 
-// Each reads on behind its first word.
+// Each function reads the statement from its second word on.
 Statement ReadCreate(QueryParser& in);
 Statement ReadAlter(QueryParser& in);
 Statement ReadDrop(QueryParser& in);

@@ -43,7 +43,7 @@ void RequireArguments(const Expression& call, size_t least, size_t most) {
         WrongArguments(call.name);
 }
 
-/// An argument in the form that a letter of the function table asks for.
+/// Converts an argument as a letter of the function table requires.
 QByteArray Argument(const Typed& value, char kind) {
     switch (kind) {
         case 't':
@@ -60,7 +60,7 @@ QByteArray Argument(const Typed& value, char kind) {
     }
 }
 
-/// What Int, Round and their like make of their argument's type.
+/// Returns the result type of Int, Round and similar functions for the type of their argument.
 int NumberType(int argument) {
     if (argument == Ado::Boolean)
         return Ado::Integer;
@@ -172,7 +172,7 @@ std::optional<Typed> Builder::Resolve(const QString& qualifier, const QString& n
             first = found;
             continue;
         }
-        // Several tables have it: the one that the select list shows first is meant.
+        // If several tables have the column, the one that comes first in the select list is used.
         for (const Column& output : scope.outputs) {
             if (output.value.direct && Values::SameText(output.value.field, name) &&
                 Values::SameText(output.name, name))
@@ -183,7 +183,8 @@ std::optional<Typed> Builder::Resolve(const QString& qualifier, const QString& n
     if (first)
         return first;
     if (!qualifier.isEmpty()) {
-        // A repeated name of a view or sub-select: its column is called "table.field".
+        // If a name occurs twice in a view or sub-select, the second column is called
+        // "table.field".
         for (const Place& place : *scope.places) {
             if (const auto found = find(place, QString(qualifier + u'.' + name)))
                 return found;
@@ -209,7 +210,7 @@ std::optional<Typed> Builder::Resolve(const QString& qualifier, const QString& n
 
 Typed Builder::WriteLiteral(const Expression& expression) {
     const QVariant& value = expression.value;
-    // The literals of a view belong to the view: they are written out.
+    // The literals of a view don't belong to this statement, so they are written out and not bound.
     const bool bound = expression.literal >= 0 && m_views.isEmpty();
     QByteArray sql;
     int type = Ado::Unknown;
@@ -333,7 +334,7 @@ Typed Builder::WriteFunction(const Expression& expression, Scope& scope) {
     }
     if (name == u"INSTR") {
         RequireArguments(expression, 2, 4);
-        // The start may be left out, or stand second: InStr([Field], 1, ' ').
+        // The first argument is optional, and it may also come second: InStr([Field], 1, ' ').
         QByteArray start;
         std::vector<QByteArray> texts;
         for (size_t i = 0; i < arguments.size(); ++i) {
@@ -383,7 +384,7 @@ Typed Builder::WriteTotal(const Expression& expression, Scope& scope) {
 
     const QByteArray plain = Converted(value, value.type);
     if (name == u"COUNT") {
-        // SQLite answers COUNT(*) from the pages of an index, without looking at the rows.
+        // SQLite calculates COUNT(*) from an index, without reading the rows.
         const QByteArray counted = value.nullWith == Typed::neverNull ? QByteArray("*")
                                    : value.nullWith.isEmpty()         ? plain
                                                                       : value.nullWith;
@@ -397,7 +398,7 @@ Typed Builder::WriteTotal(const Expression& expression, Scope& scope) {
     if (name == u"FIRST" || name == u"LAST")
         return Typed::Calculated("jet_" + name.toLatin1().toLower() + '(' + plain + ')', value.type,
                                  value.size);
-    // Whole numbers add up exactly by themselves, money and fractions need their own sums.
+    // SQLite adds whole numbers exactly. Money and fractions need functions of this program.
     if (Ado::IsWhole(value.type) || value.type == Ado::Boolean)
         return Typed::Calculated(name.toLatin1() + '(' + plain + ')', Ado::Double);
     const bool money = value.type == Ado::Currency;

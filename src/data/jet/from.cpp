@@ -6,8 +6,9 @@
 
 using namespace Qt::StringLiterals;
 
-/// FROM: tables get aliases of their own, simple views are put in the place of their names, so
-/// that SQLite sees one flat join and can look rows up by their keys through any depth of views.
+/// Writes the FROM clause. Tables get aliases of their own, and simple views are replaced by their
+/// tables. So SQLite gets one flat join and can look up rows by their keys, however deeply views
+/// are nested.
 namespace Jet {
 
 namespace {
@@ -20,7 +21,7 @@ QByteArray AllOf(const std::vector<QByteArray>& conditions) {
     return conditions.empty() ? QByteArray("1") : Balanced(conditions, " AND ");
 }
 
-/// A view that is no more than a choice of rows and columns.
+/// Returns whether the view only selects rows and columns, and so can be replaced by its tables.
 bool CanBePutIn(const Query& query) {
     if (query.selects.size() != 1)
         return false;
@@ -36,8 +37,8 @@ void Append(std::vector<Item>& to, const std::vector<Item>& from) {
     to.insert(to.end(), from.begin(), from.end());
 }
 
-/// Whether a text names a column of one of these sources. A literal that looks like an alias only
-/// costs the short cut that was asked for.
+/// Returns whether the SQL uses a column of one of these sources. May return true because of a
+/// literal that looks like an alias; the only cost is a slower query.
 bool Mentions(const QByteArray& text, const std::vector<int>& sources, size_t first,
               const Level& level) {
     for (size_t i = first; i < sources.size(); ++i) {
@@ -47,7 +48,7 @@ bool Mentions(const QByteArray& text, const std::vector<int>& sources, size_t fi
     return false;
 }
 
-/// Calculated columns are Null, like stored ones, where an outer join found no row.
+/// Makes calculated columns Null, as stored ones are, when an outer join finds no row.
 void AllowMissingRow(From& side) {
     for (Place& place : side.places) {
         for (Column& column : place.columns) {
@@ -76,7 +77,7 @@ QByteArray From::Text() const {
 }
 
 QByteArray From::TextFor(const QByteArray& rest) const {
-    // From the last to the first, since a join that stays may need the ones before it.
+    // Goes backwards, since a join that is kept may need the ones before it.
     QByteArray joined;
     for (auto join = tail.rbegin(); join != tail.rend(); ++join) {
         const QByteArray column = join->optionalAlias + '.';
@@ -187,7 +188,8 @@ From Builder::JoinFrom(const Source& source, Scope* outer, Level& level) {
     Scope scope{&places, outer};
     const Expression* on = source.on ? &*source.on : nullptr;
 
-    // A right join is a left join written the other way round; the columns keep their order.
+    // A right join is written as a left join with its sides exchanged. The order of the columns
+    // stays.
     const bool turned = source.join == Source::Join::Right;
     const size_t leftPlaces = left.places.size();
     From joined =
@@ -239,7 +241,8 @@ From Builder::Joined(From kept, From other, Source::Join join, const Expression*
         other.joins.clear();
     }
     const QByteArray condition = AllOf(conditions);
-    // What is looked up behind the other side's first table can follow the whole join.
+    // When a side only looks up further rows behind its first table, these joins can come after the
+    // whole join.
     const bool flat = !outerJoin || other.tail.empty() ||
                       (join == Source::Join::Left && other.lookUpsOnly &&
                        !Mentions(condition, other.sources, 1, level));
@@ -305,13 +308,14 @@ Builder::Match Builder::FindMatch(const Expression& on, Scope& scope, const From
         return Match::Many;
     const StoredSource& root = level.sources[side.sources.front()];
     const auto match = [&](const Typed& own, const Typed& other) {
-        // The other side is a plain field, so a missing row there finds none here.
+        // The other side is a plain field, which is Null if its row is missing, and so finds no row
+        // here.
         if (!other.direct || other.source < 0 || Mentions(other.sql, side.sources, 0, level) ||
             !own.direct || own.sql != root.alias + '.' + Bracketed(own.field))
             return Match::Many;
         if (own.field == root.key)
             return Match::OneByKey;
-        // Against a number a text is read as one, and '1' and '01' would both match.
+        // Compared with a number, a text is converted, so both '1' and '01' would match.
         const bool isConverted = Ado::IsText(own.type) && !Ado::IsText(other.type);
         return !isConverted && m_schema.FindTable(root.table)->Find(own.field)->unique
                    ? Match::OneByUniqueField

@@ -9,7 +9,7 @@ namespace Jet {
 
 namespace {
 
-// All but IsNumeric and IsDate answer Null when an argument is Null.
+// All except IsNumeric and IsDate return Null when an argument is Null.
 constexpr Function functions[] = {
     // Texts
     {u"LEFT", "tw", Ado::VarWChar, "jet_left"},

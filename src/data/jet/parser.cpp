@@ -11,7 +11,7 @@ using namespace Qt::StringLiterals;
 namespace Jet {
 namespace {
 
-/// The one table that UPDATE and DELETE may name.
+/// Reads the table of an UPDATE or DELETE. Throws when there are several.
 template <typename Change>
 void ReadTarget(QueryParser& in, Change& change, const QString& verb) {
     change.table = in.ReadTableName();
@@ -20,7 +20,7 @@ void ReadTarget(QueryParser& in, Change& change, const QString& verb) {
         in.Refuse(verb + u" для нескольких таблиц"_s);
 }
 
-/// A field to be written, perhaps behind the name of its table.
+/// Reads the name of a field to be written, which may follow the name of its table.
 QString ReadField(QueryParser& in, const QString& table, const QString& alias = {}) {
     const QString name = in.ExpectName(u"имя поля"_s);
     if (!in.TakeSymbol(u"."))

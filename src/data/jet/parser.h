@@ -5,15 +5,16 @@
 
 namespace Jet {
 
-/// Reads exactly one statement; a final ";" and line breaks anywhere are fine. Whatever the
-/// bytes, it answers or raises a `DbError` of kind `Syntax` that names the place (`TooComplex`
-/// beyond a depth that the stack bears).
+/// Parses exactly one statement, which may end with ";" and contain line breaks anywhere. For any
+/// other text, throws a `DbError` of the kind `Syntax` that quotes the place of the error, or of
+/// the kind `TooComplex` when the statement is nested too deeply.
 ///
-/// A word is a keyword only where the grammar wants one: fields named Year, Date, Type, Count,
-/// Order, Index, Limit, Check and Note work bare, also behind a point and inside functions.
+/// A word is a keyword only where the grammar expects one: fields named Year, Date, Type, Count,
+/// Order, Index, Limit, Check and Note work without brackets, also behind a point and inside
+/// functions.
 Statement Parse(const Tokens& tokens);
 
-/// Reads a condition or formula that stands alone, as Find and Filter take it.
+/// Parses a single condition or formula, as `Find` and `Filter` use it.
 Expression ParseExpression(const Tokens& tokens);
 
 }  // namespace Jet

@@ -10,13 +10,14 @@ using namespace Qt::StringLiterals;
 namespace Jet {
 namespace {
 
-/// Levels of recursion, for this parser and for those who walk its trees. No statement that a
-/// person or the program writes comes near; the stack bears it with sanitizers on.
+/// The maximum depth of recursion, for this parser and for code that processes its result. Real
+/// statements are far below it, and the stack is large enough for it even with sanitizers.
 constexpr int deepest = 250;
 
 constexpr int loosest = -1;
 
-/// Operators of one level are read from left to right.
+/// Returns the precedence of an operator. Operators of the same precedence are read from left to
+/// right.
 constexpr int LevelOf(Operator op) {
     if (op >= Operator::Equal && op <= Operator::Like)
         return int(Operator::Equal);
@@ -53,7 +54,8 @@ constexpr OperatorRow binaryOperators[] = {
     {u"IMP", Operator::Imp},
 };
 
-/// Words that can't be a bare name: taken for one, they would hide what is missing before them.
+/// These words can't be names without brackets. Otherwise a missing word before them would not be
+/// noticed.
 constexpr QStringView reserved[] = {
     u"SELECT", u"DISTINCT", u"DISTINCTROW", u"FROM", u"INTO", u"WHERE", u"HAVING", u"UNION",
     u"INNER",  u"JOIN",     u"ON",          u"AS",   u"SET",  u"NOT",   u"AND",    u"OR",
@@ -212,7 +214,7 @@ QueryParser::Branch QueryParser::ReadFunction() {
     Branch function(Expression::Kind::Function);
     QString& name = function.expression.name;
     name = TakeValue().toUpper();
-    if (name.endsWith(u'$'))  // Left$ is Left
+    if (name.endsWith(u'$'))  // Left$ is the same as Left
         name.chop(1);
     ExpectSymbol(u"(");
     if (name == u"COUNT" && TakeSymbol(u"*")) {
@@ -290,7 +292,7 @@ void QueryParser::ReadList(Branch& test) {
 
 QueryParser::Branch QueryParser::ReadInsideBrackets() {
     Branch inside = AtWord(u"SELECT") ? ReadSubselect() : ReadOperation(loosest);
-    // ((SELECT ..) UNION SELECT ..): only now it shows that the brackets hold a query.
+    // In ((SELECT ..) UNION SELECT ..), only this point shows that the brackets contain a query.
     if (inside.expression.kind == Expression::Kind::Subselect && AtUnionOrOrder())
         return ContinueSubselect(std::move(inside));
     return inside;
@@ -343,7 +345,7 @@ Query QueryParser::ContinueQuery(Select first) {
     return query;
 }
 
-/// A query in brackets keeps its own order, TOP and UNION when others are joined to it.
+/// Turns a query in brackets into a part of a UNION, so that it keeps its own order, TOP and UNION.
 Select QueryParser::ToMember(Query query) {
     if (query.selects.size() == 1 && query.orderBy.empty() && !query.selects[0].top)
         return std::move(query.selects[0]);
@@ -366,7 +368,8 @@ Select QueryParser::ReadSelect() {
     if (AtWord(u"TOP") && Ahead(1).kind == Token::Kind::Whole) {
         select.top = m_tokens.LiteralValue(Ahead(1)).toInt();
         Skip(2);
-        // With an item behind it, it is no field.
+        // PERCENT can also be the name of the first column, which it is if FROM, AS, "," or "."
+        // follows.
         if (AtWord(u"PERCENT") && !AtWord(u"FROM", 1) && !AtWord(u"AS", 1) && !AtSymbol(u",", 1) &&
             !AtSymbol(u".", 1))
             Refuse(u"TOP n PERCENT"_s);

@@ -5,25 +5,25 @@
 
 namespace Jet {
 
-/// Reads expressions and SELECTs, which hold each other.
+/// Parses expressions and SELECTs, each of which can contain the other.
 class QueryParser : public TokenReader {
 public:
     using TokenReader::TokenReader;
 
     Expression ReadExpression();
-    /// One value with its sign and no operator behind it.
+    /// Reads one value with its sign. No operator may follow.
     Expression ReadValue();
     Query ReadQuery();
 
-    /// "[a].[b]" is one name with a point in it, never a table of another database.
+    /// Reads "[a].[b]" as one name that contains a point, and never as a table of another database.
     QString ReadTableName();
-    /// With or without AS; empty when none stands here.
+    /// Reads an alias with or without AS. Returns an empty text when there is none.
     QString ReadAlias();
     bool AtJoin() const;
 
 private:
-    /// An expression while it is built. Chains like a - b - c grow upwards without any recursion
-    /// of the parser, so the height is counted where a part finds its place.
+    /// An expression that is being built. The height of its tree is counted whenever a part is
+    /// added, since chains like a - b - c make the tree higher without any recursion of the parser.
     struct Branch {
         Expression expression;
         int height = 0;
@@ -35,7 +35,7 @@ private:
     };
     class Nesting;
 
-    /// Reads on over all operators that bind tighter than `above`.
+    /// Reads an expression up to the next operator whose precedence is not higher than `above`.
     Branch ReadOperation(int above);
     Branch ReadOperand();
     Branch ReadPrefixed(Operator op);
@@ -66,13 +66,13 @@ private:
     std::optional<Source::Join> TakeJoin();
     Source Join(Source::Join kind, Source left, Source right);
 
-    /// A name that does not carry the statement on, as FROM or ORDER BY do.
+    /// Returns whether a name comes next, and not a word such as FROM that continues the statement.
     bool AtName() const;
     bool AtUnionOrOrder() const { return AtWord(u"UNION") || AtWords(u"ORDER", u"BY"); }
     void Raise(int height);
 
-    int m_depth = 0;   ///< of the parser's own recursion
-    int m_height = 0;  ///< no part of the query being read is higher
+    int m_depth = 0;   ///< the depth of the parser's recursion
+    int m_height = 0;  ///< the greatest height in the query that is being read
 };
 
 }  // namespace Jet

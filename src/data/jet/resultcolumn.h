@@ -4,15 +4,15 @@
 
 namespace Jet {
 
-/// What one column of a result is, told without a row read.
+/// The description of one column of a result. It is known without reading any row.
 struct ResultColumn {
     QString name;
     int type = 0;  ///< ADO type
     int size = 0;
-    /// Stored names of the field that it shows; empty for calculated ones.
+    /// The stored names of the field that the column shows. Empty for a calculated column.
     QString table;
     QString field;
-    int source = -1;  ///< place of that table in `Selection::sources`
+    int source = -1;  ///< the index of that table in `Selection::sources`
     bool counter = false;
 };
 

@@ -21,8 +21,8 @@ QByteArray Joined(const std::vector<QByteArray>& parts) {
 
 QByteArray OrderText(const std::vector<Order>& order) {
     std::vector<QByteArray> keys;
-    // Behind a key that is made for each row no index helps, but for a plain column there SQLite
-    // would read the whole table through one. The plus keeps it from that.
+    // Behind a calculated key, an index can't help with sorting. But SQLite would still use one for
+    // a plain column there and read the whole table through it. The plus sign prevents that.
     bool isMade = false;
     for (const Order& item : order) {
         keys.push_back((isMade ? "+" : "") + item.key + (item.descending ? " DESC" : ""));
@@ -36,7 +36,8 @@ bool IsTaken(const std::vector<Column>& items, const QString& name) {
                        [&](const Column& item) { return Values::SameText(item.name, name); });
 }
 
-/// A repeated name becomes "table.field", one without a name Expr1000, Expr1001, ...
+/// Returns the name of an output column. A repeated name becomes "table.field", and a missing one
+/// Expr1000, Expr1001, ...
 QString OutputName(const std::vector<Column>& items, const QString& name, const QString& place,
                    int& unnamed) {
     if (!name.isEmpty() && !IsTaken(items, name))
@@ -51,7 +52,7 @@ QString OutputName(const std::vector<Column>& items, const QString& name, const 
     return expr;
 }
 
-/// The value of an item as it leaves the query.
+/// Returns the value in the form in which the query returns it.
 Typed AsItem(Typed value) {
     value.sql = Converted(value, value.type);
     value.truth = false;
@@ -64,7 +65,7 @@ Typed AsItem(Typed value) {
     return value;
 }
 
-/// A column of a sub-select, seen from outside.
+/// Returns a column of a sub-select as the outer query uses it.
 Column Outside(const Column& item, const QByteArray& name) {
     Column column = item;
     column.value.sql = name;
@@ -165,7 +166,7 @@ std::vector<Column> Builder::BuildItems(const Select& select, Scope& scope) {
             const bool asked = expression.qualifier.isEmpty() ||
                                Values::SameText(place.name, expression.qualifier);
             found = found || asked;
-            // T.*, * shows the fields of T once.
+            // With "T.*, *", the fields of T appear only once.
             if (!asked || std::find(shown.begin(), shown.end(), &place) != shown.end())
                 continue;
             shown.push_back(&place);
@@ -193,7 +194,7 @@ std::vector<Order> Builder::BuildOrder(const std::vector<SortItem>& orderBy, Sco
             order.push_back({SortKey(scope.outputs[*number].value), item.descending});
             continue;
         }
-        // A name means the column that the query shows under it, before any field of a table.
+        // A name refers to a column of the result first, and only then to a field of a table.
         const auto shown =
             expression.kind == Kind::Column && expression.qualifier.isEmpty()
                 ? std::find_if(scope.outputs.begin(), scope.outputs.end(),
@@ -233,7 +234,7 @@ Derived Builder::BuildDerived(const Query& query, Scope* outer, Ordered ordered)
                            name);
         derived.columns.push_back(Outside(item, name));
     }
-    // Rows told apart by DISTINCT can't carry a column more.
+    // An additional column would change which rows DISTINCT returns.
     if (!block.distinct && ordered == Ordered::Outside) {
         for (const Order& order : block.order) {
             const QByteArray name = 'o' + QByteArray::number(qint64(derived.order.size()));

@@ -8,13 +8,13 @@
 #include <variant>
 #include <vector>
 
-/// A statement as it was written, before any name in it is looked up.
+/// These types describe a statement as it was written. The names in it have not been looked up yet.
 namespace Jet {
 
 struct Query;
 
 enum class Operator {
-    // Loose to tight.
+    // Ordered by precedence, the lowest first.
     Imp,
     Eqv,
     Xor,
@@ -39,21 +39,21 @@ enum class Operator {
     Power,
 };
 
-/// A run of And, Or, Concat or Add is one operation with all its arguments, from left to right, so
-/// that thousands of conditions make a wide tree and no deep one. The parser bounds the depth:
-/// walking a tree by recursion is safe.
+/// An expression tree. A series of And, Or, Concat or Add is one operation with all its arguments,
+/// from left to right, so that thousands of conditions make the tree wide and not deep. The parser
+/// limits the depth, so recursive functions are safe.
 struct Expression {
     enum class Kind {
-        Literal,    ///< `value`; bound as number `literal` unless that is -1
+        Literal,    ///< `value`; a bound literal has its number in `literal`
         Column,     ///< [`qualifier`.]`name`
         Star,       ///< `*` or `qualifier`.*, only as a select item and in COUNT(*)
         Operation,  ///< `op` on one or two arguments; And, Or, Concat and Add on two or more
-        Between,    ///< argument 0 between 1 and 2; `negated`
-        InList,     ///< argument 0 in the others; `negated`
-        InQuery,    ///< argument 0 in `query`; `negated`
-        IsNull,     ///< argument 0; `negated`
-        Exists,     ///< `query`
-        Subselect,  ///< `query` as a value
+        Between,    ///< whether argument 0 is between 1 and 2; `negated`
+        InList,     ///< whether argument 0 is equal to one of the others; `negated`
+        InQuery,    ///< whether `query` returns argument 0; `negated`
+        IsNull,     ///< whether argument 0 is Null; `negated`
+        Exists,     ///< whether `query` returns any row
+        Subselect,  ///< the value that `query` returns
         Function,   ///< `name`, upper case, with any number of arguments
         Identity,   ///< @@IDENTITY
     };
@@ -61,10 +61,11 @@ struct Expression {
     Kind kind = Kind::Literal;
     Operator op = Operator::Equal;
     bool negated = false;
-    /// A function written without brackets (NOW, DATE, TIME): a column of that name goes first.
+    /// True for a function without brackets (NOW, DATE, TIME). A column of that name takes
+    /// precedence.
     bool bare = false;
     int literal = -1;
-    /// A number is an int or a double, a date a QDateTime, True and False a bool.
+    /// Numbers are int or double, dates QDateTime, True and False bool.
     QVariant value;
     QString qualifier;
     QString name;
@@ -105,10 +106,10 @@ struct Select {
     std::optional<Expression> having;
 };
 
-/// One SELECT, or several joined by UNION; the order is that of the whole.
+/// One SELECT, or several joined by UNION. The order applies to the whole result.
 struct Query {
     std::vector<Select> selects;
-    /// Between select i and i + 1: whether ALL rows are kept.
+    /// Element i says whether UNION ALL joins the SELECTs i and i + 1.
     std::vector<bool> unionAll;
     std::vector<SortItem> orderBy;
 };
@@ -146,7 +147,8 @@ struct ColumnDefinition {
 struct CreateTable {
     QString table;
     std::vector<ColumnDefinition> columns;
-    std::vector<QString> primaryKey;  ///< of a CONSTRAINT .. PRIMARY KEY (a, b) behind the columns
+    std::vector<QString> primaryKey;  ///< from a CONSTRAINT .. PRIMARY KEY (a, b) behind the
+                                      ///< columns
 };
 
 struct AddColumn {
@@ -163,7 +165,8 @@ struct CreateIndex {
     QString name;
     QString table;
     bool unique = false;
-    std::vector<std::pair<QString, bool>> columns;  ///< name, descending
+    std::vector<std::pair<QString, bool>> columns;  ///< the name, and whether the order is
+                                                    ///< descending
 };
 
 struct DropIndex {
@@ -173,7 +176,7 @@ struct DropIndex {
 
 struct CreateView {
     QString name;
-    QString text;  ///< the SELECT word for word, without a final ";"
+    QString text;  ///< the SELECT as it was written, without a final ";"
     std::shared_ptr<Query> query;
 };
 

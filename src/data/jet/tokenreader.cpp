@@ -81,7 +81,8 @@ void TokenReader::Refuse(const QString& what) const {
 
 QString TokenReader::QuoteFrom(const Token& token) const {
     constexpr qsizetype longest = 40;
-    // Line breaks and runs of blanks go, but not from megabytes of text.
+    // Cuts the text first, since removing line breaks and repeated blanks from megabytes would be
+    // slow.
     const QString rest = m_tokens.Text().mid(token.start, 4 * longest).simplified();
     return rest.size() > longest ? u"«%1…»"_s.arg(rest.first(longest)) : u"«%1»"_s.arg(rest);
 }

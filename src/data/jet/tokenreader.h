@@ -6,13 +6,13 @@
 
 namespace Jet {
 
-/// The tokens of a statement with the place that is reached. Failures are `DbError` of kind
-/// `Syntax` and quote the text from that place.
+/// Reads the tokens of a statement one after the other. Errors are `DbError`s of the kind `Syntax`
+/// and quote the text at the present position.
 class TokenReader {
 public:
     explicit TokenReader(const Tokens& tokens) : m_tokens(tokens) {}
 
-    /// A token from here on; behind the last one there is always `End`.
+    /// Returns a token from the present position on. Behind the last one it always returns `End`.
     const Token& Ahead(size_t count = 0) const {
         return m_tokens[std::min(m_index + count, m_tokens.Size() - 1)];
     }
@@ -22,30 +22,34 @@ public:
     bool AtSymbol(QStringView symbol, size_t ahead = 0) const {
         return m_tokens.IsSymbol(Ahead(ahead), symbol);
     }
-    /// Two words that mean something only side by side: ORDER BY, PRIMARY KEY.
+    /// Returns whether two words follow that have a meaning only together, such as ORDER BY or
+    /// PRIMARY KEY.
     bool AtWords(QStringView first, QStringView second) const {
         return AtWord(first) && AtWord(second, 1);
     }
 
     void Skip(size_t count = 1) { m_index = std::min(m_index + count, m_tokens.Size() - 1); }
-    /// Moves past what is asked for, if it stands here.
+    /// These skip the given word or symbol if it comes next, and return whether it did.
     bool TakeWord(QStringView word);
     bool TakeWords(QStringView first, QStringView second);
     bool TakeSymbol(QStringView symbol);
-    /// The name, text or word that stands here, without its brackets or quotes.
+    /// Returns the name, text or word that comes next, without its brackets or quotes, and skips
+    /// it.
     QString TakeValue();
 
+    /// These throw unless the given word or symbol comes next.
     void ExpectWord(QStringView word);
     void ExpectSymbol(QStringView symbol);
-    /// Any bare or bracketed name, keywords included; `what` tells its role in the failure.
+    /// Reads any name, with or without brackets, even if it is a keyword. `what` describes the name
+    /// in the error message.
     QString ExpectName(const QString& what);
-    /// Nothing may be left but a final ";".
+    /// Throws unless only an optional ";" is left.
     void ExpectEnd();
 
-    /// The text from a token that was passed up to the place reached, word for word.
+    /// Returns the text from an earlier token up to the present position, as it was written.
     QString TextSince(const Token& first) const;
 
-    /// `expected` in the nominative: "имя таблицы".
+    /// `expected` is a noun in the nominative, such as "имя таблицы".
     [[noreturn]] void Fail(const QString& expected) const;
     [[noreturn]] void Refuse(const QString& what) const;
 

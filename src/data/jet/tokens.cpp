@@ -53,7 +53,8 @@ bool IsWordCharacter(char16_t c) {
     return sign == Sign::Letter || sign == Sign::Digit;
 }
 
-/// The numbers of a date literal and the signs between them: 3/5/2024 14:07 has "// :".
+/// The numbers of a date literal and the separators between them, which are "// :" in 3/5/2024
+/// 14:07.
 struct DateParts {
     std::array<int, 6> numbers{};
     std::array<char16_t, 5> signs{};
@@ -89,8 +90,8 @@ struct Moment {
     }
 };
 
-/// The inside of a date literal: 2024-03-05, 3/5/2024 (month first) or 5.3.2024 (day first), each
-/// with H:mm or H:mm:ss behind a blank, or such a time alone. A time may end in AM or PM.
+/// Reads the text of a date literal: 2024-03-05, 3/5/2024 (month first) or 5.3.2024 (day first),
+/// each with an optional H:mm or H:mm:ss, or a time alone. AM or PM may follow the time.
 std::optional<Moment> ReadMoment(QStringView text) {
     text = text.trimmed();
     const bool isPm = text.endsWith(u"PM", Qt::CaseInsensitive);
@@ -127,7 +128,7 @@ std::optional<Moment> ReadMoment(QStringView text) {
     return moment.Exists() ? std::optional(moment) : std::nullopt;
 }
 
-/// Cuts one token off the front of what is left.
+/// Splits a text into tokens.
 class Cutter {
 public:
     explicit Cutter(QStringView text)
@@ -198,7 +199,7 @@ private:
                 kind = Kind::Fraction;
             }
         }
-        // 2nd is no number with a name behind it: that would silently become "2 AS nd".
+        // A text such as 2nd is an error. Otherwise it would be read as "2 AS nd".
         if (m_at < m_end && IsWordCharacter(*m_at)) {
             SkipWord();
             return Kind::Invalid;
@@ -266,7 +267,7 @@ private:
     const char16_t* m_at;
 };
 
-/// Tells which literals make the statement what it is, and so can't be bound.
+/// Decides which literals can be bound. Others determine the meaning of the statement.
 class Shaper {
 public:
     explicit Shaper(const Tokens& tokens) : m_tokens(tokens) {
@@ -274,7 +275,8 @@ public:
             m_keepsAll |= tokens.IsWord(tokens[0], word);
     }
 
-    /// Takes every token in its order.
+    /// Returns whether the token is a literal that can be bound. Must be called for every token in
+    /// its order.
     bool Binds(const Token& token) {
         const Token previous = std::exchange(m_previous, token);
         if (token.kind == Kind::Word) {
@@ -300,10 +302,11 @@ private:
     bool m_keepsAll = false;
     Token m_previous;
     int m_depth = 0;
-    int m_sortDepth = -1;  ///< the depth of brackets at which an ORDER BY runs
+    int m_sortDepth = -1;  ///< the depth of brackets of the present ORDER BY, or -1
 };
 
-/// Stands for a literal of this kind; never read as part of a statement when written in one.
+/// Returns the character that replaces a literal of this kind in a shape. Real statements can't
+/// contain it.
 QChar Placeholder(Kind kind) {
     return QChar(0xE000 + int(kind));
 }
@@ -332,8 +335,8 @@ void Tokens::MakeShape() {
         m_literals.push_back(quint32(&token - m_tokens.data()));
         length += 1 - token.length;
     }
-    // SQLite looks each bound parameter up among all others: ten thousand keys in one IN (..) are
-    // faster written out, and such a text hardly comes twice.
+    // SQLite needs more time for each parameter the more there are, so a list of ten thousand keys
+    // in an IN (..) is faster without binding. Such a statement is hardly ever repeated.
     if (m_literals.size() > mostBound) {
         for (const quint32 index : m_literals)
             m_tokens[index].literal = -1;

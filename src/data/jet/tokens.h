@@ -8,22 +8,24 @@
 
 namespace Jet {
 
-/// One piece of a statement. Positions count from 0 in the text that was cut.
+/// A token of a statement. Positions count from 0.
 struct Token {
     enum class Kind : quint8 {
         End,
-        Word,       ///< a bare name or keyword: letters (Cyrillic too), digits, "_", "$", "@"
+        Word,       ///< a name without brackets or a keyword: letters (Cyrillic too), digits, "_",
+                    ///< "$", "@"
         Bracketed,  ///< [name]
         Text,       ///< '...' or "..."
         Whole,      ///< a whole number of 32 bits
         Fraction,   ///< any other number
-        Date,       ///< #...#, a day or time that exists
+        Date,       ///< #...#, an existing day or time
         Symbol,     ///< one of ( ) , . ; + - * / \ & ^ = < > <= >= <>
-        Invalid,    ///< what no statement may hold: an open quote, a comment, a stray character
+        Invalid,    ///< anything that a statement can't contain: an open quote, a comment, a stray
+                    ///< character
     };
 
     Kind kind = Kind::End;
-    /// The place among the bound literals, from 0, or -1 (see `Tokens::Shape`).
+    /// The number of a bound literal, from 0, or -1 (see `Tokens::Shape`).
     int literal = -1;
     qsizetype start = 0;
     qsizetype length = 0;
@@ -32,11 +34,11 @@ struct Token {
     bool IsName() const { return kind == Kind::Word || kind == Kind::Bracketed; }
 };
 
-/// A statement cut into tokens. Never fails: what can't be read is an `Invalid` token, so that
-/// callers who only look for a word outside literals can use it on any text.
+/// A statement split into tokens. Never fails: text that can't be read becomes an `Invalid` token,
+/// so that any text can be searched for a word outside literals.
 ///
-/// There are no comments: "--" is two minus signs. "> =", "< >" and "< =" with blanks inside are
-/// operators, found here as one token, and so are "=>" and "=<".
+/// Comments don't exist: "--" is two minus signs. The operators "> =", "< >" and "< =" with blanks
+/// inside are single tokens, and so are "=>" and "=<".
 class Tokens {
 public:
     explicit Tokens(QString text);
@@ -47,26 +49,28 @@ public:
     const Token& operator[](size_t index) const { return m_tokens[index]; }
     size_t Size() const { return m_tokens.size(); }
 
-    /// The token as written.
+    /// Returns the token as it was written.
     QStringView Written(const Token& token) const {
         return QStringView(m_text).sliced(token.start, token.length);
     }
-    /// The name without its brackets, the text without its quotes, doubled quotes made one.
+    /// Returns a name without its brackets, or a text without its quotes. Doubled quotes become
+    /// single ones.
     QString Value(const Token& token) const;
-    /// What a literal stands for: a QString, an int, a double or a QDateTime.
+    /// Returns the value of a literal: a QString, an int, a double or a QDateTime.
     QVariant LiteralValue(const Token& token) const;
-    /// The symbol without blanks inside, or an empty view.
+    /// Returns the symbol without blanks inside, or an empty text when the token is none.
     QStringView Symbol(const Token& token) const;
-    /// A word outside quotes and brackets, letter case ignored.
+    /// Returns whether the token is this word, without quotes or brackets. Ignores letter case.
     bool IsWord(const Token& token, QStringView word) const;
     bool IsSymbol(const Token& token, QStringView symbol) const { return Symbol(token) == symbol; }
 
-    /// The text with its literals taken out: equal for statements that differ only in their
-    /// values, which are numbered in `Token::literal` and bound. Literals that shape the statement
-    /// stay in (TOP n, AS 'name', the whole numbers of ORDER BY), and so do all of CREATE, ALTER
-    /// and DROP. Empty when the text holds an `Invalid` token: no such statement can run.
+    /// Returns the text without its literals, so that statements which differ only in their values
+    /// have the same shape. The values are numbered in `Token::literal` and bound. Literals that
+    /// determine the statement stay in the text (TOP n, AS 'name', the numbers in ORDER BY), and so
+    /// do all literals of CREATE, ALTER and DROP. The shape is empty when there is an `Invalid`
+    /// token.
     const QString& Shape() const { return m_shape; }
-    /// The tokens that `Shape` left out, in their order: indexes into `All`.
+    /// Returns the tokens that `Shape` leaves out, as indexes into `All`.
     const std::vector<quint32>& Literals() const { return m_literals; }
 
 private:

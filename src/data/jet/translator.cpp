@@ -39,8 +39,9 @@ std::vector<ResultColumn> Told(const std::vector<Column>& items) {
     return columns;
 }
 
-/// Every source's row found by its own key, or from the others where they determine it. Outer
-/// joins throughout: what an outer join did not find stays missing.
+/// Returns a FROM that finds the row of each source by its key, or by the other sources if they
+/// determine it. All joins are outer joins, so that a row which is missing in the query stays
+/// missing here.
 QByteArray FromKeys(const Builder& builder, const Block& block) {
     QByteArray text = "(SELECT 1)";
     std::vector<QByteArray> keys(block.level.sources.size());
@@ -73,14 +74,15 @@ std::vector<QByteArray> RememberedKeys(const Block& block) {
     return keys;
 }
 
-/// The table behind the fields that a change names, and where they lie in it.
+/// The table whose fields a statement changes, and the columns of these fields.
 struct Target {
     const SchemaTable* table = nullptr;
     int source = 0;
     std::vector<const SchemaColumn*> columns;
 };
 
-/// A field to write to is a plain column; all of them belong to one table.
+/// Finds the table that a statement changes. Throws unless all fields are plain columns of one
+/// table.
 Target FindTarget(const Schema& schema, const From& from, const Level& level,
                   const std::vector<QString>& fields) {
     Target target;
@@ -108,7 +110,8 @@ Target FindTarget(const Schema& schema, const From& from, const Level& level,
     return target;
 }
 
-/// The text of a value on its way into a field. Plain literals are converted while they are bound.
+/// Returns the SQL that converts a value for a field. Plain literals are converted when they are
+/// bound.
 QByteArray Stored(const Typed& value, const SchemaColumn& column, Change& change) {
     if (value.literal >= 0) {
         change.literals.push_back(
@@ -159,8 +162,8 @@ Selection Translator::Translate(const Query& query) const {
         selection.sources.push_back({source.table, source.key, !source.determinedBy.isEmpty()});
     selection.updatable = !block.level.subselects;
     selection.sortedByKey = block.order.empty();
-    // Left to itself SQLite would answer in the order of some index. The list of keys is sorted
-    // faster by who reads it: so it may come from the smallest index instead of the whole table.
+    // The reader of the keys sorts them itself, which is faster. So SQLite can read them from the
+    // smallest index and need not read the whole table.
     const std::vector<QByteArray> keys = RememberedKeys(block);
     if (!selection.sortedByKey || !block.top)
         selection.keys = block.Text(keys);
@@ -182,7 +185,8 @@ QByteArray Translator::TranslateSearch(const Query& query, const Expression& con
     const std::vector<Place> places = {{QString(), block.items}};
     Scope scope{&places};
     builder.SetFirstLiteral(firstLiteral);
-    // The query's own conditions are left out: a row that was changed since stays in the list.
+    // The query's own conditions are left out, since a row that no longer matches them stays in the
+    // list.
     std::vector<QByteArray> conditions = block.from->joins;
     conditions.push_back(Truth(builder.Write(condition, scope)));
     block.where = Balanced(conditions, " AND ");
@@ -281,8 +285,8 @@ Change Translator::Translate(const Update& update) const {
         change.sql = "UPDATE " + from.head + " SET " + Listed(assignments) + where;
         return change;
     }
-    // All new values are worked out before the first row changes: a sub-select that reads the same
-    // table sees it as it was.
+    // All new values are calculated before the first row changes, so that a sub-select which reads
+    // the same table sees its old values.
     QByteArray selected = source.KeyText() + " AS k";
     for (size_t i = 0; i < values.size(); ++i) {
         const QByteArray name = 'v' + QByteArray::number(qint64(i));

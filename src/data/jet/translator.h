@@ -13,51 +13,51 @@ class Schema;
 
 namespace Jet {
 
-/// One table behind a selection; a table joined twice stands here twice.
+/// A table from which a SELECT reads. A table that is joined twice occurs twice.
 struct SourceTable {
     QString name;
     QString key;
-    /// Another source's row decides which row of this one belongs to it (a look-up by its key),
-    /// so its key needs no remembering.
+    /// True when the row of another source determines this one's, by a look-up of its key. The key
+    /// then need not be remembered.
     bool determined = false;
 };
 
-/// SQLite's text for a statement. Its parameters: ?1 to ?n are the literals of the Jet text in
-/// their order (`Tokens::Literals`), then come the fixed ones below, then keys.
+/// The parameters of a translated statement. ?1 to ?n are the literals of the Jet SQL in their
+/// order (`Tokens::Literals`). The fixed parameters below follow, and then keys.
 struct Parameters {
     enum Fixed { Now = 1, Today, TimeOfDay, Identity, FirstKey };
 
     static int Of(Fixed fixed, int literals) { return literals + fixed; }
 };
 
-/// A SELECT ready to run.
+/// A translated SELECT.
 struct Selection {
     std::vector<ResultColumn> columns;
     std::vector<SourceTable> sources;
-    /// Tables that FROM leads to, through views and sub-selects; filled for every selection.
+    /// The tables to which FROM leads, through views and sub-selects.
     QStringList tables;
-    /// These and the ones that sub-selects in conditions and items read.
+    /// The same tables, and those that sub-selects in conditions and in the select list read.
     QStringList reads;
-    /// Rows can be told apart by the keys of their sources.
+    /// True when the keys of their sources identify the rows.
     bool keyed = false;
-    /// Fields of a source can be written through it.
+    /// True when the fields of a source can be changed through the query.
     bool updatable = false;
 
-    /// All rows with all columns, in order.
+    /// The SQL that returns all rows with all columns, in their order.
     QByteArray rows;
-    /// Only when `keyed`. The keys of the rows, in order: one column for each source that is not
-    /// `determined`.
+    /// The SQL that returns the keys of the rows in their order, with one column for each source
+    /// that is not `determined`. Only for a `keyed` query.
     QByteArray keys;
-    /// The query names no order, so rows come by these keys, ascending. `keys` then answers in any
-    /// order and its reader sorts: it may come from a small index instead of the whole table.
+    /// True when the query has no order. The rows are then sorted by these keys. `keys` returns
+    /// them unsorted, since they can then be read from a small index, and the reader sorts them.
     bool sortedByKey = false;
-    /// Only when `keyed`. One row, found by those keys (bound from `FirstKey` on; Null where an
-    /// outer join found none) whatever the conditions say now: all columns, then the keys of all
-    /// sources.
+    /// The SQL that returns one row by its keys, even if it no longer matches the conditions: all
+    /// columns, then the keys of all sources. The keys are bound from `FirstKey` on, with Null
+    /// where an outer join found no row. Only for a `keyed` query.
     QByteArray row;
 };
 
-/// The conversion that a literal goes through on its way into a field.
+/// How a literal is converted before it is stored in a field.
 struct StoredLiteral {
     int literal = -1;
     int type = 0;
@@ -66,26 +66,27 @@ struct StoredLiteral {
     bool nullable = true;
 };
 
-/// An INSERT, UPDATE or DELETE ready to run.
+/// A translated INSERT, UPDATE or DELETE.
 struct Change {
     QByteArray sql;
-    QString table;       ///< stored name of the table that it writes to
-    QStringList fields;  ///< stored names of the fields that an UPDATE sets
+    QString table;       ///< the stored name of the table that it changes
+    QStringList fields;  ///< the stored names of the fields that an UPDATE sets
     bool insert = false;
     bool counter = false;  ///< the table has a counter, so an INSERT gives @@IDENTITY
     std::vector<StoredLiteral> literals;
 };
 
-/// Turns statements into SQLite's text. Names are looked up here: an unknown table or field
-/// raises `NoTable` or `NoField`, so the text that comes out always prepares.
+/// Translates statements into SQLite's SQL. Throws `NoTable` or `NoField` for unknown names, so
+/// SQLite always accepts the result.
 class Translator {
 public:
-    /// `literals`: how many literals of the statement are bound.
+    /// `literals` is the number of literals in the statement that are bound.
     Translator(const Schema& schema, int literals) : m_schema(schema), m_literals(literals) {}
 
     Selection Translate(const Query& query) const;
-    /// The keys of those rows of a keyed selection that also meet a condition on its columns, in
-    /// no order. `firstLiteral`: the place of the condition's first literal behind the query's.
+    /// Returns the SQL for the keys, in any order, of those rows that also match a condition on the
+    /// columns of the query. `firstLiteral` is the number of the condition's first literal, which
+    /// follows those of the query.
     QByteArray TranslateSearch(const Query& query, const Expression& condition,
                                int firstLiteral) const;
 

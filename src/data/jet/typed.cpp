@@ -12,7 +12,7 @@ bool IsLongText(int type) {
     return type == Ado::LongVarChar || type == Ado::LongVarWChar;
 }
 
-/// Numbers from narrow to wide; yes/no counts as a whole number in sums.
+/// Orders number types by their range. In sums, yes/no counts as a whole number.
 int Width(int type) {
     switch (type) {
         case Ado::Boolean:
@@ -46,13 +46,13 @@ QByteArray Call(QByteArrayView function, const QByteArray& argument) {
     return function.toByteArray() + '(' + argument + ')';
 }
 
-/// Both sides of a comparison, brought to one type.
+/// Both sides of a comparison, converted to one type.
 struct Sides {
     QByteArray left;
     QByteArray right;
 };
 
-/// A yes/no value stands for -1 or 0, so whatever non-zero number is written against it is -1.
+/// A yes/no value is stored as -1 or 0, so any other number that it is compared with becomes -1.
 QByteArray AgainstYesNo(const Typed& other) {
     if (Ado::IsText(other.type))
         return Call("jet_boolean", other.sql);
@@ -61,7 +61,7 @@ QByteArray AgainstYesNo(const Typed& other) {
     return Converted(other, other.type);
 }
 
-/// A text against a number or date, read as that.
+/// Converts a text that is compared with a number or a date to that type.
 QByteArray ReadAs(const Typed& value, int other) {
     if (!Ado::IsText(value.type))
         return Converted(value, value.type);
@@ -77,7 +77,7 @@ Sides BroughtTogether(const Typed& left, const Typed& right) {
         return {Converted(left, left.type), AgainstYesNo(right)};
     if (right.type == Ado::Boolean)
         return {AgainstYesNo(left), Converted(right, right.type)};
-    // A text that does not read as the other side's type is Null there and matches nothing.
+    // A text that can't be read as the other side's type becomes Null and matches nothing.
     return {ReadAs(left, right.type), ReadAs(right, left.type)};
 }
 
@@ -106,7 +106,7 @@ QByteArrayView Symbol(Operator op) {
     }
 }
 
-/// A value as + - * / and ^ take it.
+/// Converts a value for + - * / and ^.
 QByteArray Number(const Typed& value) {
     return Ado::IsText(value.type) ? Call("jet_number", value.sql) : Converted(value, value.type);
 }
@@ -195,8 +195,8 @@ QByteArray Collated(const Typed& value) {
 }
 
 QByteArray SortKey(const Typed& value) {
-    // An index gives its order for nothing; else a key made once a row sorts faster than the
-    // collation, which folds at every comparison.
+    // An index has the right order already. Otherwise sorting by a key that is calculated once for
+    // each row is faster than by the collation, which folds letter case at each comparison.
     if (!Ado::IsText(value.type) || value.indexed)
         return Collated(value);
     return Call("jet_key", value.sql);
@@ -243,7 +243,7 @@ Typed InQuery(const Typed& value, const Typed& column, const QByteArray& query, 
 }
 
 Typed Calculate(const Typed& left, Operator op, const Typed& right) {
-    // NULL takes the other side's type.
+    // NULL has the type of the other side.
     const auto textOrNull = [](int type) { return Ado::IsText(type) || type == Ado::Unknown; };
     const bool texts = textOrNull(left.type) && textOrNull(right.type) && left.type + right.type;
     if (op == Operator::Add && texts)
@@ -253,7 +253,7 @@ Typed Calculate(const Typed& left, Operator op, const Typed& right) {
 
     const bool leftDate = Ado::IsDate(left.type);
     const bool rightDate = Ado::IsDate(right.type);
-    // A text beside a date in a difference is meant as a date: [Seen] - '01.03.2025'.
+    // In a difference with a date, a text is read as a date: [Seen] - '01.03.2025'.
     const bool difference = op == Operator::Subtract && (leftDate || rightDate);
     const QByteArray a =
         difference ? Converted(left, rightDate ? Ado::Date : left.type) : Number(left);

@@ -8,31 +8,32 @@
 
 #include <vector>
 
-/// Expressions in SQLite's text together with the type that they give: each operator and
-/// conversion of the dialect is one function here.
+/// Expressions in SQLite's SQL together with their types. There is a function for each operator and
+/// conversion of Jet's SQL.
 namespace Jet {
 
 struct Typed {
     QByteArray sql;
-    int type = Ado::Unknown;  ///< Unknown: the word NULL
+    int type = Ado::Unknown;  ///< `Unknown` for NULL
     int size = 0;
-    /// `sql` gives SQLite's 1 and 0; a value of the dialect is -1 and 0.
+    /// True when the result of `sql` is SQLite's 1 or 0. In Jet's SQL these are -1 and 0.
     bool truth = false;
-    /// A number written in the statement: a yes/no value compares with it as with yes or no.
+    /// True for a number in the statement. Compared with a yes/no value, it counts as yes or no.
     bool constant = false;
-    /// A plain column: Null by itself where an outer join found no row.
+    /// True for a plain column, which is Null by itself when an outer join finds no row.
     bool direct = false;
-    int literal = -1;  ///< a bound literal and nothing else
-    /// A cheaper text that is Null exactly when `sql` is, or `neverNull`. Empty when none is known.
-    /// COUNT uses it, so that a calculated column is counted without being calculated.
+    int literal = -1;  ///< the number of a bound literal, or -1
+    /// SQL that is Null exactly when `sql` is but faster to calculate, or `neverNull`. Empty when
+    /// there is none. COUNT uses it, so that the values of a calculated column need not be
+    /// calculated.
     QByteArray nullWith;
     static constexpr char neverNull[] = "1";
 
-    // The table or alias that a column was found under, and its name there.
+    // The table or alias to which a column belongs in the statement, and its name there.
     QString place;
     QString name;
 
-    // Where a plain field comes from.
+    // The stored field, if the expression is one.
     QString table;
     QString field;
     int source = -1;
@@ -43,32 +44,34 @@ struct Typed {
     static Typed Condition(QByteArray sql);
 };
 
-/// What a field or result of that type tells as its size.
+/// Returns the size that a field or result of that type reports.
 int SizeOf(int type);
 
-/// The text of a condition.
+/// Returns the SQL of a condition.
 QByteArray Truth(const Typed& value);
-/// The text of a value in the form that the type has in the file.
+/// Returns the SQL that converts the value to the form in which the file stores that type.
 QByteArray Converted(const Typed& value, int type);
-/// The type that can hold them all: Null left out, of numbers the widest, of a mixture text.
+/// Returns a type that can hold all values: the widest for numbers, and text for a mixture. Null is
+/// ignored.
 int CommonType(const std::vector<Typed>& values);
 
-/// The text that texts are compared, grouped and told apart by.
+/// Returns the SQL by which texts are compared and grouped.
 QByteArray Collated(const Typed& value);
-/// The text that rows are sorted by.
+/// Returns the SQL by which rows are sorted.
 QByteArray SortKey(const Typed& value);
 
 Typed Compare(const Typed& left, Operator op, const Typed& right);
 Typed Like(const Typed& text, const Typed& pattern, bool negated);
 Typed In(const Typed& value, const std::vector<Typed>& list, bool negated);
-/// `column`: what the query gives, under its name in the query's text.
+/// `column` is the column that the query returns, with its name in the SQL of the query.
 Typed InQuery(const Typed& value, const Typed& column, const QByteArray& query, bool negated);
 Typed Calculate(const Typed& left, Operator op, const Typed& right);
 Typed Concat(const std::vector<Typed>& parts);
 Typed Negative(const Typed& value);
 Typed Logical(Operator op, const std::vector<Typed>& sides);
 
-/// Many parts under one operator, as a balanced tree: SQLite bears no deep one.
+/// Joins many parts by one operator as a balanced tree, since SQLite limits the depth of
+/// expressions.
 QByteArray Balanced(const std::vector<QByteArray>& parts, QByteArrayView op);
 
 }  // namespace Jet

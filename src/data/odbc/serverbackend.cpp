@@ -16,8 +16,9 @@ DbError SecondStatement() {
     return DbError::Syntax(u"за один раз выполняется только одна команда."_s);
 }
 
-/// Returns the text without its final ";", and with the key in the place of @@IDENTITY: the
-/// server's own would also tell the keys that its triggers made. Refuses a second statement.
+/// Returns the SQL without its final ";" and with the last key instead of @@IDENTITY, since the
+/// server would return keys that its triggers have created. Throws when there is a second
+/// statement.
 QString OneStatement(const QString& sql, qint64 identity) {
     if (!sql.contains(u';') && !sql.contains(u'@'))
         return sql;
@@ -122,7 +123,7 @@ int ServerBackend::Execute(const QString& sql) {
 void ServerBackend::ExecuteAsWritten(const QString& sql) {
     m_connection.BeforeWrite({});
     const QString reshaped = ReshapedBy(sql);
-    // Others, such as BACKUP, must not stand in a transaction.
+    // Other statements, such as BACKUP, can't run in a transaction.
     std::optional<Transaction> transaction;
     if (!reshaped.isEmpty())
         transaction.emplace(m_connection);
@@ -220,7 +221,7 @@ QueryDescription ServerBackend::Describe(const QString& sql) {
 
 std::vector<StoredColumn> ServerBackend::ColumnsRead(const QString& sql) {
     const ReadLock lock(m_connection);
-    // Rights depend on the answer, so it must not come from a view that has changed since.
+    // Rights depend on the result, so it must not come from a view that has changed since.
     const std::vector<CatalogueTable> tables = m_catalogue.Tables();
     if (const auto selection = Select(sql); selection->reads)
         return selection->reads->columns;

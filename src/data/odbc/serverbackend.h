@@ -7,7 +7,7 @@
 
 #include <QCache>
 
-/// A database on a server. Every Jet text is translated here, and sent through ODBC.
+/// A database on a server. Translates all statements from Jet's SQL and sends them through ODBC.
 class ServerBackend : public Backend {
 public:
     ServerBackend(Connection& connection, ServerLogin login, const ServerTexts& texts);
@@ -16,7 +16,7 @@ public:
     void ExecuteAsWritten(const QString& sql) override;
     QVariant QueryValue(const QString& sql) override;
     QueryDescription Describe(const QString& sql) override;
-    /// Returns all columns of the database for a query that can't be looked into.
+    /// Returns all columns of the database for a query that can't be analysed.
     std::vector<StoredColumn> ColumnsRead(const QString& sql) override;
 
     void Begin(Level) override { m_link.Begin(); }
@@ -25,15 +25,15 @@ public:
     bool LostTransaction() const override { return m_link.LostTransaction(); }
     QString LossReason() const override { return m_link.LossReason(); }
 
-    /// Takes no lock on the server; it only keeps what the catalogue hands out.
-    /// Throws while the server is away, as a locked file does.
+    /// Sets no lock on the server. Throws while the server can't be reached, as it does for a
+    /// locked file, and keeps pointers from the catalogue valid.
     void BeginReading() override;
     void EndReading() noexcept override { m_catalogue.Release(); }
 
     quint64 Outages() const override { return m_link.Outages(); }
-    /// A server does not tell whether others have written, so each call returns a new number.
+    /// The server does not report the writes of others, so each call returns a new number.
     qint64 DataVersion() override { return ++m_dataVersion; }
-    /// The answer holds for the moment of the call, whenever that is.
+    /// Returns the state at the time of the call, which need not be right after opening.
     bool IsFirstHere() override;
 
     std::unique_ptr<QueryReader> NewReader(const QString& source) override;
@@ -62,7 +62,7 @@ private:
     Connection& m_connection;
     ServerLink m_link;
     ServerCatalogue m_catalogue;
-    /// By the shapes of their texts, which may have so many characters together.
+    /// Found by the shapes of their SQL. The limit is the total length of these shapes.
     QCache<QString, std::shared_ptr<const ServerSelection>> m_selections{500'000};
     quint64 m_selectionsVersion = 0;
     qint64 m_dataVersion = 0;

@@ -7,8 +7,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Returns what stands for the value in a statement, and adds the value to the bound ones. Null is
-/// written out, because a bound one has a type that not every field takes.
+/// Returns the SQL for the value and adds the value to the bound ones. Null is written out, since a
+/// bound Null has a type that some fields refuse.
 QString Place(const QVariant& value, QVariantList& bound) {
     if (!Values::HasValue(value))
         return u"NULL"_s;
@@ -30,7 +30,7 @@ qint64 ServerRowWriter::Insert(const QString& table, const Values& values) {
                             ? u"DEFAULT VALUES"_s
                             : u"(%1) VALUES (%2)"_s.arg(names.join(u", "), places.join(u", "));
     m_backend.Insert(u"INSERT INTO %1 %2"_s.arg(StandardName(table), row), bound, table, fields);
-    // A trigger of the server may have taken the row elsewhere.
+    // A trigger of the server may have stored the row in another table.
     if (m_connection.Identity() == 0)
         throw DbError(DbError::Kind::Other, u"Сервер не сообщил код новой записи."_s);
     return m_connection.Identity();

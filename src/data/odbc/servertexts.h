@@ -10,7 +10,7 @@
 #include <functional>
 #include <vector>
 
-/// Where a server's database is, and who signs in.
+/// The address of a database on a server, and the user who signs in.
 struct ServerLogin {
     QString server;  ///< "host", "host,port" or "host\instance"
     QString database;
@@ -24,12 +24,12 @@ struct ServerColumn {
     QString name;    ///< Empty for an expression without a name.
     QString type;    ///< One of `ServerTexts::types`.
     int length = 0;  ///< The characters that a text holds; negative when there is no limit.
-    /// The stored column that it shows. Both are empty when the server does not tell.
+    /// The stored column that it shows. Both are empty when the server does not report it.
     QString table;
     QString field;
 };
 
-/// All that only one kind of server understands. The backend's other texts are standard SQL.
+/// Everything that only one kind of server understands. The rest of the backend uses standard SQL.
 struct ServerTexts {
     // Connecting.
 
@@ -43,19 +43,19 @@ struct ServerTexts {
 
     /// Returns the ADO type of a field, or 0 when there is no such field.
     using FieldTypes = std::function<int(const QString& table, const QString& field)>;
-    /// Returns a Jet statement as it is sent.
+    /// Translates a statement from Jet's SQL.
     QString (*translate)(const QString& sql, const FieldTypes& typeOf);
-    /// Returns whether a translated text is one SELECT and nothing else.
+    /// Returns whether a translated statement is a single SELECT.
     bool (*isSingleSelect)(const QString& statement);
-    /// Returns whether a translated text is one INSERT, UPDATE or DELETE and nothing else.
+    /// Returns whether a translated statement is a single INSERT, UPDATE or DELETE.
     bool (*isSingleWrite)(const QString& statement);
-    /// Returns a view's SELECT or a default in a form that the Jet parser reads, with the same
-    /// tables and fields in the same places. The result is for analysis and is never run.
+    /// Returns a view's SELECT or a default in a form that the Jet parser can read, with the same
+    /// tables and fields in the same places. The result is only analysed and never run.
     QString (*outline)(const QString& serverText);
 
     /// Returns the statement that describes a translated SELECT without running it.
     QString (*describe)(const QString& select);
-    /// Throws `OdbcFailure` when the answer holds an error in place of columns.
+    /// Throws `OdbcFailure` when the answer contains an error instead of columns.
     std::vector<ServerColumn> (*readDescription)(const OdbcResult& answer);
     struct Type {
         QStringView word;
@@ -64,11 +64,11 @@ struct ServerTexts {
     /// A type that is not listed is read as text.
     std::vector<Type> types;
 
-    /// Sent in one batch with an INSERT. Gives the new key, and behind it the number of new rows
-    /// if the driver can't be trusted to tell that for a batch.
+    /// Sent in one batch with an INSERT. Returns the new key, followed by the number of new rows if
+    /// the driver does not report that reliably for a batch.
     QString identity;
-    /// Sent in one batch with any other write, and gives the number of its rows. Empty when the
-    /// driver tells that number also for a table with triggers.
+    /// Sent in one batch with any other write, and returns the number of changed rows. Empty when
+    /// the driver reports it correctly even for tables with triggers.
     QString changedRows;
     /// Sent before and after an INSERT that supplies the counter's value. %1 is the quoted table.
     QString allowOwnKeys;
@@ -78,8 +78,8 @@ struct ServerTexts {
 
     // Upkeep.
 
-    /// Gives 1 when no other program is connected to the database. Each tells that it is by a
-    /// shared lock, which `opening` takes and the server drops with the connection.
+    /// Returns 1 when no other program is connected to the database. Each program holds a shared
+    /// lock for that, which `opening` takes and the server releases when the connection ends.
     QString isOnlySession;
     /// Keeps all others out of the quoted table %1 until the transaction ends.
     QString lockTable;

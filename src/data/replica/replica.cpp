@@ -123,7 +123,7 @@ void CreateReplica(Connection& source, const QString& path, const Options& optio
         membership.type = ReplicaType::Partial;
         membership.filters = options.filters;
     }
-    // Later a filter that doesn't work just matches nothing.
+    // Tests the filters now, since later a filter that doesn't work simply matches no row.
     for (const Filter& filter : membership.filters)
         source.Describe(FilteredQuery(filter.table, membership.filters));
 
@@ -169,14 +169,14 @@ std::vector<qint64> RowsNamingDeleted(Connection& connection, const Reference& r
     if (table == layout.end() || target == layout.end() ||
         std::ranges::none_of(table->fields, isField))
         return {};
-    // A deletion that is not sealed yet is a mark without a row.
+    // A deletion that is not sealed yet exists only as a mark without a row.
     const QString deleted =
         u"SELECT RowKey FROM (SELECT RowKey FROM MSysRows WHERE TableId = %1 AND State = %2 "
         u"UNION ALL SELECT RowKey FROM MSysChanged WHERE TableId = %1) AS k "
         u"WHERE NOT EXISTS (SELECT 1 FROM %3 AS t WHERE t._rowid_ = k.RowKey)"_s.arg(target->id)
             .arg(int(RowState::Deleted))
             .arg(Bracketed(target->name));
-    // Mostly there is none, and the field may have no index.
+    // Mostly there is none. This test avoids searching a field that may have no index.
     if (!Statement(connection.File(), deleted.toUtf8()).Step())
         return {};
     Statement rows(connection.File(),

@@ -74,8 +74,8 @@ struct Reference {
 /// is not deleted. A plain database, or one without the field, has none.
 std::vector<qint64> RowsNamingDeleted(Connection& connection, const Reference& reference);
 
-/// Makes a copy of a member a plain, writable database again. Does nothing to one that is plain.
-/// Call it outside any transaction.
+/// Turns a copy of a member into a plain, writable database again. Does nothing if it is one
+/// already. Must not be called in a transaction.
 void LeaveSet(Connection& copy);
 
 }  // namespace Replica

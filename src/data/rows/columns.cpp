@@ -13,7 +13,7 @@ int FindColumn(const RowColumns& columns, QStringView name) {
         const auto found = std::find_if(columns.begin(), columns.end(), matches);
         return found == columns.end() ? -1 : int(found - columns.begin());
     };
-    // Almost always the name is written as it is stored.
+    // The name is nearly always written as it is stored.
     const int exact = place([&](const Jet::ResultColumn& column) { return column.name == name; });
     if (exact >= 0)
         return exact;

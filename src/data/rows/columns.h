@@ -6,11 +6,11 @@
 
 #include <vector>
 
-/// The columns of a recordset, as every kind of rows tells them.
+/// The columns of a recordset or of any other list of rows.
 using RowColumns = std::vector<Jet::ResultColumn>;
 
-/// By the name that the column shows, else by "table.field". Letter case does not count; -1 when
-/// there is none.
+/// Finds a column by its name, or else by "table.field". Ignores letter case. Returns -1 when there
+/// is none.
 int FindColumn(const RowColumns& columns, QStringView name);
 
 struct SortKey {
@@ -18,5 +18,5 @@ struct SortKey {
     bool descending = false;
 };
 
-/// Reads "F ASC", "[F] DESC, G". An unknown name raises `NoField`.
+/// Reads an order such as "F ASC" or "[F] DESC, G". Throws `NoField` for an unknown name.
 std::vector<SortKey> ReadSort(const QString& text, const RowColumns& columns);

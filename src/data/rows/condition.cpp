@@ -17,7 +17,7 @@ bool IsComparison(Operator op) {
     return op >= Operator::Equal && op <= Operator::Like;
 }
 
-/// The value of a literal, signed or not; Empty for anything else.
+/// Returns the value of a literal, which may have a minus sign, or Empty for any other expression.
 QVariant LiteralValue(const Jet::Expression& expression) {
     if (expression.kind == Kind::Literal)
         return expression.value;

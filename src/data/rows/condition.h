@@ -6,17 +6,18 @@
 #include "data/rows/packedrow.h"
 #include "util/values/like.h"
 
-/// A condition of Find or Filter: comparisons of a column with a literal, joined by AND and OR.
-/// Read once, then tested against rows in memory by the rules of SQL, or handed to the database.
+/// A condition for `Find` or `Filter`: comparisons of a column with a literal, joined by AND and
+/// OR. It is parsed once and can then test rows in memory by the rules of SQL, or be run by the
+/// database.
 class Condition {
 public:
-    /// Raises `Syntax` or `NoField`.
+    /// Throws `Syntax` or `NoField`.
     Condition(const QString& text, const RowColumns& columns);
 
     bool Holds(const PackedRow& row) const { return Holds(m_root, row); }
 
     const Jet::Tokens& Text() const { return m_tokens; }
-    /// With every column called by the name that it shows.
+    /// Returns the parsed condition, in which each column has the name that the recordset shows.
     const Jet::Expression& Expression() const { return m_expression; }
 
     struct Comparison {
@@ -24,7 +25,7 @@ public:
         Jet::Operator op = Jet::Operator::Equal;
         QVariant literal;
     };
-    /// The comparison when there is just one.
+    /// Returns the comparison, or null when there are several.
     const Comparison* Single() const { return m_root.parts.empty() ? &m_root.comparison : nullptr; }
 
 private:
@@ -32,7 +33,7 @@ private:
         Comparison comparison;
         int type = 0;
         Values::LikePattern pattern;
-        bool all = false;         ///< AND, else OR
+        bool all = false;         ///< AND, otherwise OR
         std::vector<Node> parts;  ///< empty for a comparison
     };
 

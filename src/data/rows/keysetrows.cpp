@@ -21,8 +21,8 @@ PackedRow KeysetRows::Row(quint32 row, const Neighbours& neighbours) {
     const KeptRow* kept = m_kept.object(row);
     if (kept && kept->changes == changes)
         return kept->row;
-    // Who goes through the rows and writes each looks at one between two writes; who paints looks
-    // at many.
+    // A loop that changes every row reads one row between two writes, so reading a whole page would
+    // be slow. Painting reads many rows without a write in between.
     const bool alone = !neighbours || (kept && m_readAlone != changes);
     m_readAlone = changes;
 
@@ -70,8 +70,8 @@ std::optional<quint32> KeysetRows::Find(const QString& bookmark) {
     const auto isHere = [&](quint32 row) {
         return m_keys.Equal(row, keys.data()) && !std::ranges::binary_search(Deleted(), row);
     };
-    // Bookmarks are mostly asked for row by row while they are drawn, so the next one is near:
-    // below the last one, or above it when the drawing begins anew.
+    // Bookmarks are mostly looked up row by row during painting. So the search begins at the row
+    // that was found last, and continues below and above it.
     const quint32 size = m_keys.Size();
     for (quint32 far = 0; far < size; ++far) {
         for (const quint32 row : {m_lastFound + far, m_lastFound - far}) {
@@ -120,7 +120,7 @@ void KeysetRows::Sort(std::vector<quint32>& rows, const std::vector<SortKey>& ke
         return RowStore::Sort(rows, keys);
     const KeyIndex order(std::move(*inOrder));
     std::vector<quint32> sorted(order.Size(), KeyIndex::missing);
-    // Rows that meet the query's conditions no more stay members and come last.
+    // Rows that no longer match the query's conditions stay in the list and come last.
     for (const quint32 row : rows) {
         const quint32 place = order.Find(m_keys[row]);
         if (place != KeyIndex::missing)
@@ -200,7 +200,7 @@ quint32 KeysetRows::Add(const RowChanges& changes, const SaveHooks& hooks) {
 
 void KeysetRows::Delete(quint32 row) {
     const PackedRow read = m_reader->Rows(m_keys, {row}).front();
-    // Gone already, and that was wished for.
+    // If another user has deleted the row already, there is nothing to do.
     if (!read.IsGone()) {
         const Jet::SourceTable& table = m_reader->Sources().front();
         const std::optional<qint64> key = m_reader->SourceKey(read, 0);

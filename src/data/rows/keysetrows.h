@@ -6,9 +6,9 @@
 
 #include <QCache>
 
-/// The rows of a query by their keys, which are read at once; the rows themselves are read when
-/// looked at, about a hundred at a time. Which rows there are and their order stay as they were,
-/// what they hold follows the file.
+/// The rows of a query, of which only the keys are read at once. The rows themselves are read when
+/// they are needed, about a hundred at a time. The set of rows and their order stay fixed, while
+/// their values are up to date.
 class KeysetRows : public RowStore {
 public:
     KeysetRows(std::unique_ptr<QueryReader> reader, bool readOnly);
@@ -37,10 +37,10 @@ public:
 private:
     struct KeptRow {
         PackedRow row;
-        quint64 changes;  ///< `Connection::Changes` when it was read
+        quint64 changes;  ///< `Connection::Changes` when the row was read
     };
 
-    /// Where among the remembered keys a column stands that shows one of them.
+    /// Returns the place among a row's keys of the one that this column shows, or null.
     std::optional<int> KeyPlace(int column) const;
     void Keep(quint32 row, const PackedRow& read);
 
@@ -48,7 +48,8 @@ private:
     bool m_readOnly;
     std::unique_ptr<RowWriter> m_writer;
     RowKeys m_keys;
-    QCache<quint32, KeptRow> m_kept{8'000'000};  ///< so many bytes
-    quint64 m_readAlone = 0;                     ///< `Connection::Changes` at the last reading
+    QCache<quint32, KeptRow> m_kept{8'000'000};  ///< the limit in bytes
+    quint64 m_readAlone = 0;                     ///< `Connection::Changes` when the last row was
+                                                 ///< read
     quint32 m_lastFound = 0;
 };

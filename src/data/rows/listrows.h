@@ -2,8 +2,8 @@
 
 #include "data/rows/rowstore.h"
 
-/// Rows in memory that can be changed and are written nowhere. Texts take any length, whatever the
-/// size of their column says.
+/// Rows that exist only in memory and can be changed there. Texts may be longer than the size of
+/// their column.
 class ListRows : public RowStore {
 public:
     explicit ListRows(RowColumns columns, std::vector<PackedRow> rows = {})

@@ -8,8 +8,8 @@
 
 namespace {
 
-// A cell is its kind, followed by eight bytes of a number, or by the length and the bytes of a text
-// or picture.
+// A cell begins with its kind. A number follows with eight bytes, and a text or picture with its
+// length and its bytes.
 enum Kind : char { NullCell, WholeCell, RealCell, TextCell, BytesCell };
 
 template <class Number>

@@ -8,26 +8,26 @@
 
 class Statement;
 
-/// One row as one piece of bytes: a million wide rows fit into memory, and only what is looked at
-/// is converted. Copies share it.
+/// One row in a single block of bytes, so that a million wide rows fit into memory. Values are
+/// converted only when they are needed. Copies share the block.
 class PackedRow {
 public:
-    /// A row that isn't there: deleted, also by another user.
+    /// Creates an empty row, which stands for a deleted one.
     PackedRow() = default;
-    /// The first columns of the row where the statement stands.
+    /// Takes the first columns of the statement's current row.
     PackedRow(const Statement& statement, int columns);
     explicit PackedRow(const std::vector<QVariant>& values);
 
     bool IsGone() const { return m_bytes.isEmpty(); }
     qsizetype Size() const { return m_bytes.size(); }
 
-    /// The value as a column of that ADO type shows it.
+    /// Returns the value as the given ADO type requires.
     QVariant Value(int column, int type) const;
     bool IsNull(int column) const;
-    /// For columns that hold keys.
+    /// Returns a whole number. Only for columns that contain keys.
     qint64 Whole(int column) const;
-    /// Numbers, dates and yes/no as they lie there, and texts in UTF-8: for sorting, which looks at
-    /// a million of them.
+    /// These return numbers, dates and yes/no values as they are stored, and texts in UTF-8.
+    /// Sorting uses them, since converting a million values would take too long.
     double Number(int column) const;
     std::string_view Text(int column) const;
 

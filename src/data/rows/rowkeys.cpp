@@ -10,8 +10,8 @@ void RowKeys::Read(Statement& statement) {
         qint64* keys = Add();
         for (int i = 0; i < m_width; ++i) {
             keys[i] = statement.Int64(i);
-            // Null reads as 0; the kind is asked for only then, since this loop opens a million
-            // rows.
+            // Null is read as 0. The type is checked only for zeros, since this loop runs for a
+            // million rows.
             if (keys[i] == 0 && statement.IsNull(i))
                 keys[i] = none;
         }
@@ -93,8 +93,8 @@ quint32 KeyIndex::Find(const qint64* keys) const {
     const auto less = [this](quint32 row, const qint64* wanted) {
         return m_keys.Less(row, wanted);
     };
-    // Rows are mostly asked for by ascending keys, so the next one is where the last one was, or
-    // right behind it.
+    // Rows are mostly looked up in the order of their keys, so the next one is at the same place as
+    // the last one or directly behind it.
     const auto isHere = [&](size_t place) {
         return place < m_ascending.size() && !less(m_ascending[place], keys) &&
                (place == 0 || less(m_ascending[place - 1], keys));

@@ -8,19 +8,19 @@
 
 class Statement;
 
-/// The keys of many rows, `width` numbers each, in blocks: a list that doubles while it grows would
-/// need the memory twice.
+/// The keys of many rows, with `width` numbers for each. They are stored in blocks, since a vector
+/// needs twice the memory while it grows.
 class RowKeys {
 public:
-    /// The key where an outer join found no row.
+    /// Stands for the key of a missing row in an outer join.
     static constexpr qint64 none = std::numeric_limits<qint64>::min();
 
     explicit RowKeys(int width) : m_width(width) {}
 
-    /// Appends the keys that the statement gives, to its end.
+    /// Appends the keys of all rows that the statement returns.
     void Read(Statement& statement);
     void Append(const std::vector<qint64>& keys);
-    /// Ascending by the first key, then by the next ones.
+    /// Sorts by the first key, then by the next ones.
     void Sort();
 
     int Width() const { return m_width; }
@@ -28,9 +28,9 @@ public:
     const qint64* operator[](quint32 row) const {
         return &m_blocks[row / blockRows][size_t(row % blockRows) * m_width];
     }
-    /// The rows in the order of their keys.
+    /// Returns the numbers of the rows in the order of their keys.
     std::vector<quint32> Ascending() const;
-    /// Whether the keys of a row equal, or come before, those others.
+    /// Return whether the keys of a row are equal to `keys`, or less.
     bool Equal(quint32 row, const qint64* keys) const;
     bool Less(quint32 row, const qint64* keys) const;
 
@@ -38,10 +38,10 @@ private:
     static constexpr quint32 blockRows = 4096;
 
     qint64* Add();
-    /// Returns whether the first keys are in order already, as they are when the table was scanned.
+    /// Returns whether the first keys are sorted already, as after a scan of the table.
     bool IsAscending() const;
-    /// Counters leave few gaps: marked on a strip of bits, a million keys are sorted in
-    /// milliseconds. False when the keys lie too far apart for that.
+    /// Sorts by setting one bit for each key, which takes only milliseconds for a million keys.
+    /// Returns false when the keys have gaps that are too large for that.
     bool SortDense();
 
     int m_width;
@@ -57,11 +57,11 @@ public:
     explicit KeyIndex(RowKeys keys);
 
     quint32 Size() const { return m_keys.Size(); }
-    /// The place in the list that the index was made of, or `missing`.
+    /// Returns the index of the row in the original list, or `missing`.
     quint32 Find(const qint64* keys) const;
 
 private:
     RowKeys m_keys;
     std::vector<quint32> m_ascending;
-    mutable size_t m_last = 0;  ///< in `m_ascending`
+    mutable size_t m_last = 0;  ///< an index of `m_ascending`
 };

@@ -5,11 +5,11 @@
 #include <optional>
 #include <vector>
 
-/// The rows that one recordset shows, in its order: all of the store, or a list when they are
-/// filtered or sorted.
+/// The rows that one recordset shows, in its order: all rows of the store, or a list of them when
+/// they are filtered or sorted.
 ///
-/// Places count from 0. A deleted row leaves its place empty, so whoever stands there goes on from
-/// it. Positions are what callers see: from 1, without the empty places.
+/// Places count from 0 and include deleted rows, so that a recordset whose current row was deleted
+/// can go on from there. Positions are for callers: they count from 1 and leave out deleted rows.
 class RowOrder {
 public:
     RowOrder() = default;
@@ -22,16 +22,16 @@ public:
     quint32 Row(qint64 place) const { return m_rows ? (*m_rows)[place] : quint32(place); }
     std::optional<qint64> PlaceOf(quint32 row) const;
 
-    /// Of an empty place: the position that its row had.
+    /// For a deleted row it returns the position that the row had.
     qint64 Position(qint64 place) const;
     qint64 PlaceAt(qint64 position) const;
-    /// The first place from there on, one `step` after the other, whose row meets the test.
+    /// Returns the first place whose row passes the test, or null. `step` is 1 or -1.
     std::optional<qint64> Find(qint64 from, int step,
                                const std::function<bool(quint32)>& meets) const;
-    /// The rows that are read together with the one at that place.
+    /// Returns the rows that should be read together with the one at that place.
     std::vector<quint32> PageOf(qint64 place) const;
 
-    /// The store has a new row, or one less.
+    /// Called when the store has a new row, or has lost one.
     void Append(quint32 row);
     void Remove(quint32 row);
 
@@ -41,5 +41,5 @@ private:
 
     RowStore* m_store = nullptr;
     std::optional<std::vector<quint32>> m_rows;
-    std::vector<quint32> m_empty;  ///< places of the list, ascending
+    std::vector<quint32> m_empty;  ///< places of deleted rows in the list, ascending
 };

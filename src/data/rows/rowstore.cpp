@@ -12,16 +12,16 @@
 
 namespace {
 
-/// A walk through all rows reads so many at once, where they are not in memory.
+/// The number of rows that are read at once when all rows are needed.
 constexpr quint32 pageRows = 500;
 
-/// The values that rows are sorted by, made comparable once: folding texts at each comparison
-/// would take most of the time.
+/// The values of a column in a form that is quick to compare. Folding letter case at each
+/// comparison would take most of the time.
 class SortColumn {
 public:
     SortColumn(bool descending, bool isText) : m_descending(descending), m_isText(isText) {}
 
-    /// Null comes first.
+    /// Adds a value. Null comes first in the order.
     void Add(const PackedRow& row, int column) {
         const bool hasValue = !row.IsGone() && !row.IsNull(column);
         if (!m_isText) {
@@ -119,7 +119,7 @@ void RowStore::Delete(quint32 row) {
 void RowStore::Tell(RowEvent event, quint32 row) {
     for (RowViewer* viewer : m_viewers)
         viewer->Follow(event, row);
-    // Those who hear it may open and close recordsets.
+    // A handler may open and close recordsets, which changes the list of viewers.
     const std::vector<RowViewer*> viewers = m_viewers;
     for (RowViewer* viewer : viewers) {
         if (std::find(m_viewers.begin(), m_viewers.end(), viewer) != m_viewers.end())

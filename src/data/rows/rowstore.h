@@ -11,7 +11,7 @@
 #include <optional>
 #include <vector>
 
-/// New values by column, as the fields hold them.
+/// New values by column, already converted for their fields.
 using RowChanges = std::map<int, QVariant>;
 
 enum class RowEvent { Changed, Added, Deleted };
@@ -20,17 +20,18 @@ enum class RowEvent { Changed, Added, Deleted };
 class RowViewer {
 public:
     virtual ~RowViewer() = default;
-    /// Brings the viewer's own list up to date and tells nobody: all viewers agree before the
-    /// first of them speaks.
+    /// Updates the viewer's own list of rows without emitting a signal. All viewers are up to date
+    /// before the first signal.
     virtual void Follow(RowEvent event, quint32 row) = 0;
+    /// Emits the recordset's signals.
     virtual void Announce(RowEvent event, quint32 row) = 0;
 };
 
-/// The rows behind a recordset. Its clones share them, and so does whoever keeps them while the
-/// recordset is asked again or closed.
+/// The rows behind a recordset. Its clones share them, and others can keep them after the recordset
+/// was requeried or closed.
 ///
-/// Rows are known by their number from 0 in the order of opening. A number is never used again:
-/// deleted rows keep theirs.
+/// Rows are numbered from 0 in the order of opening. The number of a deleted row is never used
+/// again.
 class RowStore {
 public:
     RowStore() = default;
@@ -38,41 +39,42 @@ public:
     Q_DISABLE_COPY_MOVE(RowStore)
 
     virtual const RowColumns& Columns() const = 0;
-    /// False once the connection that the rows are read from was closed; nothing else may be called
-    /// then.
+    /// Returns false when the rows' connection has been closed. Then no other function may be
+    /// called.
     virtual bool IsAlive() const { return true; }
 
     /// Returns whether opening the query again would give the same, as far as is known.
     virtual bool IsUpToDate() const { return false; }
 
-    /// Deleted rows included.
+    /// Returns the number of rows, including deleted ones.
     virtual quint32 Size() = 0;
-    /// Ascending.
+    /// Returns the numbers of the deleted rows in ascending order.
     const std::vector<quint32>& Deleted() const { return m_deleted; }
 
-    /// Tells the rows that will probably be looked at next, the wanted one among them.
+    /// Returns the rows that will probably be needed next, including the wanted one, so that they
+    /// can be read together.
     using Neighbours = std::function<std::vector<quint32>()>;
     virtual PackedRow Row(quint32 row, const Neighbours& neighbours = {}) = 0;
     /// Returns the row as it is stored now, bypassing any cache.
     virtual PackedRow ReadAnew(quint32 row) { return Row(row); }
-    /// A value of such a row; pictures are read from the file only here.
+    /// Returns a value of the row. Pictures are read from the database only here.
     virtual QVariant Value(const PackedRow& row, int column);
 
     virtual QString Bookmark(quint32 row) { return QString::number(row); }
     virtual std::optional<quint32> Find(const QString& bookmark);
 
-    /// Tells for each row whether it meets the condition, which lives as long as the answer is
-    /// asked.
+    /// Returns a function that tests whether a row matches the condition. `condition` must exist as
+    /// long as that function is used.
     virtual std::function<bool(quint32)> Test(const Condition& condition);
-    /// Puts some of the rows in order.
+    /// Sorts the given rows.
     virtual void Sort(std::vector<quint32>& rows, const std::vector<SortKey>& keys);
 
-    // Rows that can't be changed leave the rest as it is here.
+    // Stores whose rows can't be changed need not override the following functions.
 
     virtual bool IsUpdatable() const { return false; }
-    /// Whether a value can be set in that row, or in a new one when it is gone.
+    /// Returns whether the field can be changed in that row, or in a new row when `row` is empty.
     virtual bool IsWritable(int, const PackedRow&) const { return false; }
-    /// The value as the field will hold it; raises when it can't.
+    /// Converts a value for the field. Throws when the field can't hold it.
     virtual QVariant ToField(int column, const QVariant& value) const;
 
     /// Called inside the transaction of a save. An error in either undoes the save.
@@ -80,16 +82,17 @@ public:
         std::function<void()> before;  ///< Not called for rows in memory.
         std::function<void(const PackedRow& written)> after;
     };
-    /// `read`: the row as it was when its editing began.
+    /// Writes the changes into a row. `read` is the row as it was when the edit began.
     virtual void Save(quint32 row, const PackedRow& read, const RowChanges& changes,
                       const SaveHooks& hooks);
-    /// The number of the new row.
+    /// Returns the number of the new row.
     virtual quint32 Add(const RowChanges& changes, const SaveHooks& hooks);
     virtual void Delete(quint32 row);
 
     void Attach(RowViewer* viewer) { m_viewers.push_back(viewer); }
     void Detach(RowViewer* viewer) { std::erase(m_viewers, viewer); }
-    /// Whoever calls holds the store: a viewer may let it go from inside.
+    /// Informs all viewers. The caller must hold a `shared_ptr` to the store, since a viewer may
+    /// release its own.
     void Tell(RowEvent event, quint32 row);
 
 private:

@@ -7,7 +7,7 @@
 SnapshotRows::SnapshotRows(std::unique_ptr<QueryReader> reader) : m_reader(std::move(reader)) {
     for (int i = 0; i < int(m_reader->Columns().size()); ++i)
         m_byKeys = m_byKeys || (m_reader->IsPicture(i) && m_reader->IsKeyed());
-    // Most lists are small. Read at once, they spare a second lock of the file.
+    // Most lists are small. Reading them now saves locking the file a second time.
     std::optional<std::vector<PackedRow>> few;
     if (!m_byKeys)
         few = m_reader->FewRows();

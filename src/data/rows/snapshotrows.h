@@ -5,8 +5,8 @@
 
 #include <optional>
 
-/// The rows of a query as they were when somebody first looked at one of them, or just before this
-/// connection changed one of their tables. They can't be changed themselves.
+/// Read-only rows of a query. They are read when they are first needed, or just before this
+/// connection changes one of their tables, and then stay as they are.
 class SnapshotRows : public RowStore, private PendingRows {
 public:
     explicit SnapshotRows(std::unique_ptr<QueryReader> reader);
@@ -26,7 +26,8 @@ private:
     void Load();
 
     std::unique_ptr<QueryReader> m_reader;
-    /// Rows with pictures are read by their keys, so that the pictures can be found later.
+    /// True for rows with pictures. They are read by their keys, so that the pictures can be read
+    /// later.
     bool m_byKeys = false;
     bool m_isLoaded = false;
     std::vector<PackedRow> m_rows;

@@ -5,7 +5,7 @@
 
 namespace {
 
-/// Null is passed over; without any number the result is Null.
+/// Ignores Null. Without any number the result is Null.
 template <class Adder, bool average>
 class Totals {
 public:
@@ -32,7 +32,7 @@ private:
     qint64 m_count = 0;
 };
 
-/// The value of the first or last row, also when it is Null.
+/// Returns the value of the first or last row, even if it is Null.
 template <bool last>
 class End {
 public:
@@ -51,7 +51,7 @@ private:
     std::unique_ptr<sqlite3_value, Free> m_value;
 };
 
-// SQLite's memory for a group is aligned to 8 bytes only, so it holds a pointer.
+// SQLite aligns the memory for a group to 8 bytes only, so it contains just a pointer to the state.
 template <class State>
 constexpr SqlAggregate Define(const char* name) {
     return {name,

@@ -12,7 +12,7 @@ std::variant<sqlite3_value*, QString> Text(TypedValue value) {
     return Values::ToText(value.ToVariant());
 }
 
-/// Null when the text does not read as that type.
+/// Returns null when the text can't be read as that type.
 template <int type>
 StoredValue Read(QString text) {
     const std::optional<QVariant> value = Values::Convert(text, type);
@@ -31,11 +31,12 @@ bool IsDate(TypedValue value) {
     return !value.IsNull() && Ado::IsDate(value.type);
 }
 
-/// Whether the value already lies there as the field keeps it. May say no to one that does.
+/// Returns whether the field can store the value without conversion. May return false for some that
+/// it could.
 bool Fits(TypedValue value, qint64 fieldType, qint64 size) {
     switch (sqlite3_value_type(value.value)) {
         case SQLITE_TEXT:
-            // A character has one byte at least.
+            // Every character has at least one byte.
             return Ado::IsText(int(fieldType)) && sqlite3_value_bytes(value.value) <= size;
         case SQLITE_INTEGER: {
             const qint64 number = sqlite3_value_int64(value.value);
@@ -50,8 +51,8 @@ bool Fits(TypedValue value, qint64 fieldType, qint64 size) {
     }
 }
 
-/// Converts between texts and numbers or dates without the detour through `QVariant`, which shows
-/// when a whole column changes its type. Returns nothing for other pairs and for refused values.
+/// Converts between texts and numbers or dates without a `QVariant`, which saves much time when a
+/// whole column changes its type. Returns null for other types and for values that don't fit.
 std::optional<StoredValue> ConvertDirectly(TypedValue value, int fieldType, qint64 size) {
     const int stored = sqlite3_value_type(value.value);
     if (stored == SQLITE_TEXT && fieldType == Ado::Double)

@@ -17,16 +17,17 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// In milliseconds.
+// All times are in milliseconds.
 constexpr int busyTimeout = 5000;
-// After a wait in vain, locks fail at once for this long, so that one save waits only once. It must
-// outlast the hashing of a password on a busy machine.
+// After a wait without success, locks fail at once for this time, so that saving one record waits
+// only once. It must be longer than hashing a password takes on a busy machine.
 constexpr int pauseBetweenWaits = 3000;
 constexpr int longestSleep = 50;
 
-// Rollback journal: the file may lie on a network share and is copied as one file. EXTRA also
-// syncs the folder once the journal is gone, or a power cut would undo the last save. Deleted rows
-// are overwritten, so that a cleared table leaves no patient in the free pages.
+// A rollback journal is used since the file may be on a network share and is copied as a single
+// file. EXTRA also writes the folder to disk once the journal is deleted; otherwise a power cut
+// could undo the last save. Deleted rows are overwritten, so that no patient data remain in the
+// unused pages.
 constexpr char settings[] =
     "PRAGMA journal_mode = DELETE;"
     "PRAGMA synchronous = EXTRA;"
@@ -45,8 +46,8 @@ int OpenFlags(Database::Access access) {
     }
 }
 
-/// An absolute path: SQLite reads "file:.." as an address, and an empty name as a passing
-/// database that is gone when it is closed.
+/// Returns an absolute path, since SQLite reads "file:.." as a URI, and an empty name as a
+/// temporary database.
 QByteArray FileName(const QString& path) {
     return path == u":memory:" ? path.toUtf8() : QDir().absoluteFilePath(path).toUtf8();
 }
@@ -71,7 +72,7 @@ QString OwnText(int primaryCode) {
     }
 }
 
-/// SQLite tells its limits by text alone.
+/// Returns whether a limit of SQLite was exceeded, which only the text of the error shows.
 bool TellsLimit(const QString& message) {
     constexpr QLatin1StringView limits[] = {
         "too many "_L1,
@@ -84,7 +85,8 @@ bool TellsLimit(const QString& message) {
                        [&](QLatin1StringView limit) { return message.startsWith(limit); });
 }
 
-/// SQLite names the fields ("tblMain.City, tblMain.Street"); people and callers know the index.
+/// Finds the index by its fields. SQLite's error contains only these ("tblMain.City,
+/// tblMain.Street"), while callers and users know the index.
 QString UniqueIndex(Database& database, const QString& table, const QString& fields) {
     Statement search(database,
                      "SELECT name FROM pragma_index_list(?1) AS list WHERE ?2 = "
@@ -97,7 +99,8 @@ QString UniqueIndex(Database& database, const QString& table, const QString& fie
     return name.startsWith(table + u'.') ? name.sliced(table.size() + 1) : name;
 }
 
-/// Another user may have dropped what a statement names; statements call a table "t0".
+/// Returns an error when a table or field is missing, since another user may have dropped it. In
+/// the translator's statements a table is called "t0".
 std::optional<DbError> WhatIsMissing(const QString& message) {
     static const QRegularExpression field(
         u"^(?:no such column: (?:t\\d+\\.)?|table .+ has no column named )(.+)$"_s);
@@ -131,7 +134,7 @@ void Database::Closer::operator()(sqlite3* database) const {
 
 Database::Database(const QString& path, Access access) {
     sqlite3* handle = nullptr;
-    // One thread uses a connection.
+    // Needs no mutex, since only one thread uses a connection.
     const int code = sqlite3_open_v2(FileName(path).constData(), &handle,
                                      OpenFlags(access) | SQLITE_OPEN_NOMUTEX, nullptr);
     m_handle.reset(handle);
@@ -183,7 +186,7 @@ void Database::Run(const QByteArray& sql) {
 }
 
 std::vector<StoredColumn> Database::ColumnsRead(const QByteArray& sql) {
-    // SQLite asks the authorizer about every column that it meets while it prepares a statement.
+    // SQLite calls the authorizer for each column while it prepares a statement.
     const auto collect = [](void* list, int action, const char* table, const char* name,
                             const char*, const char*) {
         auto& columns = *static_cast<std::vector<StoredColumn>*>(list);

@@ -13,13 +13,14 @@
 
 struct sqlite3;
 
-/// An open database file: SQLite's handle with our text order, functions and settings. Knows
-/// nothing of the dialect.
+/// An open database file: SQLite's handle with this program's text order, functions and settings.
+/// It runs SQLite's own SQL and not Jet's dialect.
 class Database {
 public:
     enum class Access { ReadWrite, ReadOnly, Create };
 
-    /// Opens the file; the caller has looked at its kind before. `Create` expects no file there.
+    /// Opens the file, whose kind the caller must have checked. For `Create` the file must not
+    /// exist.
     explicit Database(const QString& path, Access access = Access::ReadWrite);
     Q_DISABLE_COPY_MOVE(Database)
 
@@ -28,16 +29,17 @@ public:
     /// Returns a number that changes with every change of tables, indexes and views.
     qint64 SchemaVersion();
 
-    /// A read-only replica refuses all writes of this connection in this way.
+    /// Makes SQLite refuse all writes of this connection, as in a read-only replica.
     void SetQueryOnly(bool on) noexcept;
     bool IsQueryOnly() const { return m_isQueryOnly; }
 
-    /// Runs statements of SQLite's own that give no rows.
+    /// Runs statements in SQLite's own SQL that return no rows.
     void Run(const QByteArray& sql);
-    /// Returns the stored columns that a statement of SQLite's own reads. Does not run it.
+    /// Returns the stored columns that a statement in SQLite's own SQL reads. Does not run it.
     std::vector<StoredColumn> ColumnsRead(const QByteArray& sql);
 
-    /// The last failure as an error that callers can steer by: `code` is SQLite's result code.
+    /// Returns the last failure as a `DbError` of the kind that fits. `code` is SQLite's result
+    /// code.
     DbError Error(int code);
 
 private:
@@ -45,12 +47,13 @@ private:
         void operator()(sqlite3* database) const;
     };
 
-    /// SQLite calls this while another user holds the file, and tries again when it returns true.
+    /// SQLite calls this while another user has locked the file, and tries again when it returns
+    /// true.
     bool WaitForLock(int tries);
 
     QDeadlineTimer m_waitEnds;
-    /// Runs for a moment after a wait was in vain. The small reads that make up one action of the
-    /// user then fail at once, and not after a wait each.
+    /// Runs for a moment after a wait without success. If one action of the user reads several
+    /// times, the later reads then fail at once.
     QDeadlineTimer m_nextWait;
     std::unique_ptr<sqlite3, Closer> m_handle;
     std::optional<DbError> m_failure;

@@ -14,7 +14,8 @@ namespace {
 
 constexpr int dayLength = 24 * 60 * 60;
 
-// More months or seconds than the calendar has. Steps are cut to them, so that nothing overflows.
+// More months and seconds than the calendar has. Larger steps are reduced to these, so that nothing
+// overflows.
 constexpr qint64 allMonths = 12 * 10000;
 constexpr qint64 allSeconds = 366LL * dayLength * 10000;
 
@@ -48,18 +49,20 @@ int Second(QDateTime moment) {
     return moment.time().second();
 }
 
-/// Sunday is 1, and the first unless told otherwise. 0 is the system's choice: Monday.
+/// Returns the first day of the week, from 1 for Sunday, which is the default. 0 stands for the
+/// system's setting, which is Monday.
 int FirstDay(std::optional<qint64> given) {
     const qint64 day = given.value_or(1);
     return day >= 1 && day <= 7 ? int(day) : 2;
 }
 
-/// From 1, which is the first day of the week.
+/// Returns the day of the week, from 1 for the week's first day.
 int Weekday(QDateTime moment, std::optional<qint64> firstDay) {
     return (moment.date().dayOfWeek() + 8 - FirstDay(firstDay)) % 7 + 1;
 }
 
-/// Week 1 holds 1 January; or is the first with four days (2) or with all seven (3) in the year.
+/// Returns the number of the week. Week 1 is the one that contains 1 January; with the rule 2 it is
+/// the first with at least four days in the year, and with 3 the first whole week.
 int Week(QDateTime moment, std::optional<qint64> firstDay, std::optional<qint64> firstWeek) {
     const int weekday = Weekday(moment, firstDay);
     const qint64 rule = firstWeek.value_or(1);
@@ -69,7 +72,7 @@ int Week(QDateTime moment, std::optional<qint64> firstDay, std::optional<qint64>
     return (decisive.dayOfYear() - 1) / 7 + 1;
 }
 
-/// A step of whole months or of seconds.
+/// An interval such as a month or an hour. Its length is given in months or in seconds.
 struct Interval {
     std::string_view name;
     int months;
@@ -109,8 +112,8 @@ std::optional<QDateTime> DateAdd(std::string_view interval, qint64 count, QDateT
     return InCalendar(moment.addSecs(std::clamp(seconds, -allSeconds, allSeconds)));
 }
 
-/// Counts the borders crossed: midnights, turns of the hour, first days of a week. Only "w" counts
-/// whole weeks.
+/// Returns how often a new interval begins between the dates: a new day, a new hour, a new week.
+/// Only "w" counts whole weeks.
 qint64 DateDiff(std::string_view interval, QDateTime from, QDateTime to,
                 std::optional<qint64> firstDay, std::optional<qint64>) {
     const Interval& step = FindInterval(interval);
@@ -143,7 +146,7 @@ int DatePart(std::string_view interval, QDateTime moment, std::optional<qint64> 
     return step.name == "w" ? Weekday(moment, firstDay) : Week(moment, firstDay, firstWeek);
 }
 
-/// Months and days beyond their range roll over.
+/// Accepts months and days outside their range: month 13 is January of the next year.
 std::optional<QDateTime> DateSerial(qint64 year, qint64 month, qint64 day) {
     if (year >= 0 && year < 100)
         year += year < 30 ? 2000 : 1900;
@@ -173,7 +176,7 @@ std::optional<QString> MonthName(qint64 month, std::optional<bool> abbreviate) {
                                       : Values::MonthName(int(month));
 }
 
-/// The day is counted like that of `Weekday`.
+/// `weekday` counts from the first day of the week, as the result of `Weekday` does.
 std::optional<QString> WeekdayName(qint64 weekday, std::optional<bool> abbreviate,
                                    std::optional<qint64> firstDay) {
     if (weekday < 1 || weekday > 7)
@@ -189,7 +192,7 @@ struct Pattern {
     std::string text;
 };
 
-/// With a first day of the week, "w" and "ww" alone are counted by it.
+/// When a first day of the week is given, the patterns "w" and "ww" use it.
 QString Format(TypedValue value, const Pattern& pattern, std::optional<qint64> firstDay,
                std::optional<qint64> firstWeek) {
     if (firstDay && Ado::IsDate(value.type) && (pattern.text == "w" || pattern.text == "ww")) {

@@ -3,14 +3,15 @@
 #include <QString>
 #include <QVariant>
 
-/// What a field of a table accepts.
+/// The values that a field of a table accepts.
 struct FieldRule {
     QString name;
     int type = 0;  ///< ADO type
-    int size = 0;  ///< characters of a text; 0: any number
+    int size = 0;  ///< the maximum length of a text; 0 for no limit
     bool nullable = true;
 };
 
-/// The value as the field keeps it; yes/no is never Null. Raises `Mismatch`, `TooLong` or
-/// `Required`. SQL, literals and recordsets all write through it.
+/// Converts the value for the field. Null becomes False in a yes/no field. Throws `Mismatch`,
+/// `TooLong` or `Required`. All values are converted here, whether they come from SQL or from a
+/// recordset.
 QVariant ConvertFor(const FieldRule& field, const QVariant& value);

@@ -6,25 +6,26 @@
 
 struct sqlite3;
 
-/// What SQLite needs to answer like the program does: the text order as collation `RUSSIAN`
-/// (declared on every text column), and the functions that the translator writes. They answer by
-/// the same rules as `Values`, and Null when an argument is Null unless said otherwise.
+/// Adds to SQLite what the translated statements use: the text order as collation `RUSSIAN`, which
+/// every text column has, and the following functions. They work by the rules of `Values` and
+/// return Null when an argument is Null, unless a line below says otherwise.
 ///
-/// Values have their form in the file: dates are day numbers, yes/no is -1 and 0. Where a function
-/// needs to know more, the ADO type follows the value as one more argument.
+/// Values are passed as the file stores them: dates as day numbers, yes/no as -1 and 0. Where a
+/// function has to know the type, the ADO type follows the value as another argument.
 ///
-/// - jet_text(value, type): the text form
-/// - jet_number(text), jet_date(text), jet_boolean(text): the text read as that type, else Null
+/// - jet_text(value, type): the value as text
+/// - jet_number(text), jet_date(text), jet_boolean(text): the text as that type, or Null
 /// - jet_whole(n), jet_money(n), jet_moment(d): rounded to a whole number, four decimals, a second
 /// - jet_like(pattern, text): 1 or 0
-/// - jet_key(text): bytes that sort as the text order does
-/// - jet_power(a, b), jet_divide_whole(a, b), jet_mod(a, b): the last two round both sides first
-/// - jet_instr(start, text, part): letter case ignored
-/// - jet_store(value, type, field's type, size, nullable, field): the value as the field keeps it,
-///   by `ConvertFor`; Null too
-/// - jet_sum(n), jet_avg(n), jet_sum_money(n), jet_avg_money(n): Null is passed over
-/// - jet_first(x), jet_last(x): of the group's rows in their order, Null too
-/// - those of `Jet::FindFunction`
+/// - jet_key(text): bytes whose order is the text order
+/// - jet_power(a, b), jet_divide_whole(a, b), jet_mod(a, b): the last two round their
+///   arguments first
+/// - jet_instr(start, text, part): ignores letter case
+/// - jet_store(value, type, field's type, size, nullable, field): the value as `ConvertFor`
+///   returns it, also for Null
+/// - jet_sum(n), jet_avg(n), jet_sum_money(n), jet_avg_money(n): ignore Null
+/// - jet_first(x), jet_last(x): the value of the group's first or last row, which may be Null
+/// - the functions of `Jet::FindFunction`
 ///
-/// A function that refuses leaves its error in `failure`: SQLite itself only carries a text.
+/// When a function fails, it stores its error in `failure`, since SQLite can pass on only a text.
 void RegisterFunctions(sqlite3* database, std::optional<DbError>* failure);

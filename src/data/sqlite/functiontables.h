@@ -4,7 +4,7 @@
 
 #include <span>
 
-// The functions that `RegisterFunctions` makes known, by matter.
+// The functions that `RegisterFunctions` adds to SQLite, grouped by subject.
 
 std::span<const SqlFunction> TextFunctions();
 std::span<const SqlFunction> NumberFunctions();

@@ -23,12 +23,12 @@ SqlNumber Fix(SqlNumber number) {
 }
 
 SqlNumber Round(SqlNumber number, std::optional<qint64> decimals) {
-    // More digits than these no double has.
+    // A double has no more digits than these.
     const int kept = int(std::clamp<qint64>(decimals.value_or(0), 0, 15));
     return ChangeFraction(number, [&](double fraction) { return Values::Round(fraction, kept); });
 }
 
-/// Half to even; what 64 bits cannot hold stays as it is.
+/// Rounds half to even. A number that does not fit into 64 bits stays as it is.
 SqlNumber Whole(SqlNumber number) {
     constexpr double limit = 9223372036854775808.0;
     const auto* fraction = std::get_if<double>(&number);
@@ -37,7 +37,8 @@ SqlNumber Whole(SqlNumber number) {
     return qint64(Values::Round(*fraction));
 }
 
-/// Both sides are rounded first. Null by zero, and for what 64 bits cannot hold.
+/// Rounds both numbers first. Returns null when dividing by zero, and when a number does not fit
+/// into 64 bits.
 template <class Operation>
 std::optional<qint64> OnWhole(SqlNumber left, SqlNumber right, const Operation& operation) {
     const SqlNumber sides[] = {Whole(left), Whole(right)};
@@ -45,7 +46,7 @@ std::optional<qint64> OnWhole(SqlNumber left, SqlNumber right, const Operation& 
     const auto* divisor = std::get_if<qint64>(&sides[1]);
     if (!dividend || !divisor || *divisor == 0)
         return std::nullopt;
-    // Wider, for the smallest number by -1 would end the program.
+    // Uses 128 bits, since dividing the smallest 64-bit number by -1 would crash.
     return qint64(operation(__int128(*dividend), __int128(*divisor)));
 }
 

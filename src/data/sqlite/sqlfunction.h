@@ -13,17 +13,17 @@
 #include <type_traits>
 #include <variant>
 
-// Plain C++ functions become SQLite's by their signature, which tells how arguments and result
-// are converted:
+// These turn plain C++ functions into functions of SQLite. The signature determines how arguments
+// and result are converted:
 //
 //     std::string_view Left(std::string_view text, qint64 count);
 //     constexpr SqlFunction functions[] = {DefineSql<Left>("jet_left")};
 //
-// A reference to any other type is made from a text argument, and only once a statement when that
-// is the same for all rows. Dates beyond the calendar give Null, and so does a result
-// that is no number. A `DbError` ends the statement.
+// An argument that is a reference to any other type is constructed from a text, and only once when
+// that text is the same for all rows. Dates outside the calendar give Null, and so does a result
+// that is not a number. A `DbError` ends the statement.
 
-/// A number that stays whole when it is whole.
+/// A number that remains an integer if it was one.
 using SqlNumber = std::variant<qint64, double>;
 
 inline std::string_view TextOf(sqlite3_value* value) {
@@ -31,7 +31,7 @@ inline std::string_view TextOf(sqlite3_value* value) {
     return {text, size_t(sqlite3_value_bytes(value))};
 }
 
-/// An argument that is followed by its ADO type.
+/// An argument whose ADO type follows it as another argument.
 struct TypedValue {
     sqlite3_value* value;
     int type;
@@ -40,7 +40,7 @@ struct TypedValue {
     QVariant ToVariant() const { return FromStored(value, type); }
 };
 
-/// A result that is no text, but bytes.
+/// A result that consists of bytes and not of text.
 struct SqlBytes {
     std::string_view bytes;
 };
@@ -113,14 +113,14 @@ struct Arguments {
         auto* made = new Type(QString::fromUtf8(TextOf(values[argument])));
         sqlite3_set_auxdata(context, argument, made,
                             [](void* old) { delete static_cast<Type*>(old); });
-        // SQLite may have thrown it away at once, for want of memory.
+        // SQLite may have deleted it at once if it had no memory left.
         if (!sqlite3_get_auxdata(context, argument))
             throw std::bad_alloc();
         return made;
     }
 };
 
-/// A day number far beyond the calendar is no date.
+/// Returns false for a day number far outside the calendar.
 template <class Type>
 bool IsUsable(const Type& argument) {
     if constexpr (std::is_same_v<Type, QDateTime>)
@@ -167,7 +167,7 @@ void Return(sqlite3_context* context, const Type& result) {
     }
 }
 
-/// Leaves the error where `Database` finds it: SQLite itself only carries a text.
+/// Stores an error where `Database` finds it, since SQLite can pass on only a text.
 template <class Body>
 void Guarded(sqlite3_context* context, const Body& body) {
     try {
@@ -191,7 +191,7 @@ constexpr SqlFunction Define(const char* name, Result (*)(Types...)) {
         }
         Guarded(context, [&] {
             Arguments arguments{context, count, values};
-            // Braces, so that the arguments are taken in their order.
+            // Braces guarantee that the arguments are read in their order.
             const std::tuple<Types...> taken{arguments.Next<Types>()...};
             if (std::apply([](const auto&... each) { return (IsUsable(each) && ...); }, taken))
                 Return(context, std::apply(function, taken));

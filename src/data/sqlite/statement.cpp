@@ -65,7 +65,7 @@ void Statement::Reset() noexcept {
     sqlite3_reset(Handle());
 }
 
-// One thread uses the connection: the value of a column may be read like that of an argument.
+// SQLite allows this use of a column's value only if no other thread uses the connection.
 QVariant Statement::Value(int column, int type) const {
     return FromStored(sqlite3_column_value(Handle(), column), type);
 }

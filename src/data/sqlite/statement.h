@@ -9,8 +9,8 @@
 
 class Database;
 
-/// One prepared statement. Raises `DbError`; is reset whatever happens, so that no lock outlives
-/// the call that ran it.
+/// A prepared statement. Throws `DbError`. It is reset even after an error, so that it never keeps
+/// a lock.
 class Statement {
 public:
     Statement() = default;
@@ -19,25 +19,25 @@ public:
     explicit operator bool() const { return m_statement != nullptr; }
     sqlite3_stmt* Handle() const { return m_statement.get(); }
 
-    /// Parameters count from 1; one that the statement does not have is passed over.
+    /// Parameters count from 1. One that the statement does not have is ignored.
     void Bind(int parameter, const QVariant& value);
     void Bind(int parameter, qint64 value);
     void Bind(int parameter, double value);
     void BindText(int parameter, QStringView text);
     void BindNull(int parameter);
 
-    /// True while there is a row; resets the statement behind the last one.
+    /// Returns true while there is another row. Resets the statement after the last one.
     bool Step();
-    /// The parameters keep their values.
+    /// Keeps the values of the parameters.
     void Reset() noexcept;
 
-    /// Columns count from 0. The value as the program knows it: `type` is the ADO type that the
-    /// translator told.
+    /// Returns a value as the program uses it. Columns count from 0; `type` is the column's ADO
+    /// type, which the translator knows.
     QVariant Value(int column, int type) const;
     qint64 Int64(int column) const { return sqlite3_column_int64(Handle(), column); }
     bool IsNull(int column) const { return sqlite3_column_type(Handle(), column) == SQLITE_NULL; }
     QString Text(int column) const;
-    /// The view lasts until the next step.
+    /// The result is valid until the next step.
     QByteArrayView Bytes(int column) const;
 
 private:

@@ -33,7 +33,7 @@ namespace {
 template <class Number>
 QVariant NumberFromStored(Number number, int type) {
     if (Ado::IsDate(type)) {
-        // What lies beyond the calendar shows as the number that it is.
+        // A number outside the calendar is shown as a number.
         if (const QDateTime date = Values::FromDayNumber(double(number)); date.isValid())
             return date;
     }

@@ -8,13 +8,13 @@
 
 struct sqlite3_value;
 
-/// Values as they lie in the file: dates are day numbers, yes/no is -1 and 0.
+/// A value as the file stores it: dates are day numbers, yes/no is -1 and 0.
 using StoredValue = std::variant<std::nullptr_t, qint64, double, QString, QByteArray>;
 
 StoredValue ToStored(const QVariant& value);
 
-/// The value as the program knows it, by the ADO type of its column; type 0 tells nothing, and
-/// the value is taken as it lies there. Whole numbers beyond 32 bits come as double.
+/// Return the value as the program uses it, converted by the ADO type of its column. Type 0 leaves
+/// the value as it is stored. Whole numbers that need more than 32 bits become doubles.
 QVariant FromStored(sqlite3_value* value, int type);
 QVariant FromStored(qint64 number, int type);
 QVariant FromStored(double number, int type);

@@ -12,13 +12,14 @@
 
 using namespace Qt::StringLiterals;
 
-// Lengths and positions count UTF-16 units, as everywhere in the program. A character of two
-// units is never torn: a cut inside it moves before it, so that Left(t, n) and Mid(t, n + 1) make
-// the whole text for every n.
+// Lengths and positions count UTF-16 units, as everywhere in the program. A character of two units
+// is never divided: a cut inside it moves to its beginning, so that Left(t, n) and Mid(t, n + 1)
+// always make up the whole text.
 
 namespace {
 
-/// UTF-16 units of the character that this byte begins; 0 for the bytes behind the first.
+/// Returns the number of UTF-16 units of the character that begins with this byte, or 0 when the
+/// byte is not the first of a character.
 constexpr int Units(char byte) {
     const auto bits = uchar(byte);
     return (bits & 0xC0) == 0x80 ? 0 : bits < 0xF0 ? 1 : 2;
@@ -92,7 +93,7 @@ std::string Reverse(std::string_view text) {
     return reversed;
 }
 
-/// Letter case counts unless `compare` says otherwise. The text before `start` is left out.
+/// Compares with letter case unless `compare` is not 0. The result begins at `start`.
 QString Replace(std::string_view whole, QString part, QString replacement,
                 std::optional<qint64> start, std::optional<qint64> count,
                 std::optional<qint64> compare) {
@@ -110,7 +111,7 @@ QString Replace(std::string_view whole, QString part, QString replacement,
     return result + text.sliced(from);
 }
 
-/// The text order tells, unless `compare` is 0: then letter case counts.
+/// Compares by the text order, or with letter case when `compare` is 0.
 int StrComp(std::string_view left, std::string_view right, std::optional<qint64> compare) {
     if (compare.value_or(1) != 0)
         return Values::compareText(left, right);
@@ -118,7 +119,7 @@ int StrComp(std::string_view left, std::string_view right, std::optional<qint64>
     return (order > 0) - (order < 0);
 }
 
-/// Letter case does not count.
+/// A text to search for without regard to letter case.
 struct SearchedPart {
     explicit SearchedPart(QString text) : matcher(std::move(text), Qt::CaseInsensitive) {}
     QStringMatcher matcher;
@@ -134,7 +135,7 @@ int Like(const Values::LikePattern& pattern, std::string_view text) {
     return pattern.Matches(text) ? 1 : 0;
 }
 
-/// The characters from 0 to 255 of a Russian machine.
+/// Returns the characters with the codes from 0 to 255 on a Russian system.
 const QString& CodePage() {
     static const QString codePage = [] {
         QByteArray bytes(256, '\0');
@@ -162,7 +163,7 @@ std::optional<qint64> Asc(std::string_view text) {
 }
 
 std::string Repeat(qint64 count, std::string_view character) {
-    constexpr qint64 longest = 536870910;  // What a text field holds.
+    constexpr qint64 longest = 536870910;  // the longest text that a field can hold
     if (count > longest)
         throw DbError::TooComplex();
     std::string text;
@@ -175,7 +176,7 @@ std::string Space(qint64 count) {
     return Repeat(count, " ");
 }
 
-/// The character is the first of a text, or given by its code.
+/// `character` is a text, whose first character is used, or the code of one.
 std::optional<std::string> String(qint64 count, TypedValue character) {
     if (!Ado::IsNumber(character.type))
         return Repeat(count, FirstCharacter(TextOf(character.value)));

@@ -14,7 +14,6 @@ QString NormalizeViewSql(const QString& sql);
 /// other tables stay. Without one, the view's own column is removed. Returns the text unchanged
 /// when the view doesn't use the field, and an empty text when no column would be left. A condition
 /// that uses the field stays as it is, so the caller must test whether the result can run.
-/// a condition that needs the field is left as it is.
 QString RemoveFieldFromSelect(const QString& sql, const QString& table, const QString& field,
                               const FieldsOfTable& fieldsOf);
 

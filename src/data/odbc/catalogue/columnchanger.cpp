@@ -13,12 +13,12 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Holds the converted values while the old column is still there.
+/// Contains the converted values until the old column is dropped.
 const QString retypedColumn = u"MSysRetyped"_s;
-/// One statement writes so many values; SQL Server binds about 2000 at most.
+/// One statement writes this many values. SQL Server can bind about 2000 at most.
 constexpr int rowsPerStatement = 500;
 
-/// A change that the schema does not allow; callers know it by its number.
+/// The schema does not allow the change. Callers recognise this by the error number.
 DbError Refusal(const QString& text) {
     return {DbError::Kind::Syntax, text};
 }
@@ -123,7 +123,7 @@ void ColumnChanger::SetDefault(const QString& jetText) {
     if (m_column.counter)
         return;
     const QString name = DropDefault();
-    // A yes/no is never Null, so a new row needs its default whatever was said.
+    // A yes/no column always gets a default, since it can't be Null.
     const bool isNone = jetText.trimmed().isEmpty();
     if (isNone && m_column.type != Ado::Boolean)
         return;
@@ -152,7 +152,7 @@ void ColumnChanger::Retype(const QString& definition) {
 
     std::vector<SchemaIndex> indexes = TakeIndexes();
     QString type = definition.sliced(Jet::Tokens(definition)[1].start);
-    // Under a unique index only Null may stand in many rows.
+    // A unique index allows only Null to occur in several rows.
     if (std::ranges::any_of(indexes, &SchemaIndex::unique) && wanted.type != u"YESNO")
         type = wanted.type + (wanted.size > 0 ? u"(%1)"_s.arg(wanted.size) : QString());
     RunJet(add + Bracketed(retypedColumn) + u' ' + type);

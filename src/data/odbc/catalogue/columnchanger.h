@@ -3,9 +3,9 @@
 #include "data/connection.h"
 #include "data/odbc/catalogue/servercatalogue.h"
 
-/// Changes one column of a server's table, in a transaction that is rolled back unless `Commit` is
-/// called. A server changes no column that an index or a default holds, so these are taken away
-/// and put back.
+/// Changes one column of a table on a server. The transaction is rolled back unless `Commit` is
+/// called. A server refuses to change a column that has an index or a default, so these are dropped
+/// first and created again afterwards.
 class ColumnChanger {
 public:
     /// Throws when there is no such table or column.
@@ -15,9 +15,9 @@ public:
     void SetNullable(bool nullable);
     void SetDefault(const QString& jetText);
     void Rename(const QString& newName);
-    /// Puts a column of the new type in the place of the old one. It becomes the table's last.
+    /// Replaces the column by one of the new type, which becomes the last one of the table.
     void Retype(const QString& definition);
-    /// Refuses a column that belongs to a listed index.
+    /// Throws when the column belongs to an index that `Indexes` returns.
     void Drop();
 
     /// Refreshes the views that show the table, and commits.

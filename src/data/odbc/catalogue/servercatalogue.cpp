@@ -14,10 +14,10 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int unlimitedTextSize = 536870910;
-/// A long text is stored as a text of at least this length.
+/// A text column of at least this length counts as a long text.
 constexpr int longTextLength = 4000;
 
-/// The program reads no comments, and writes a view's text on one line.
+/// Removes comments, which the program's SQL parser does not know.
 QString WithoutComments(const QString& sql) {
     static const QRegularExpression piece(
         uR"(('[^']*'|"[^"]*"|\[[^\]]*\])|--[^\n]*|(/\*(?:[^*/]++|(?2)|\*(?!/)|/)*+\*/))"_s);
@@ -44,7 +44,7 @@ QString SelectOfView(const QString& definition) {
     return definition;
 }
 
-/// Takes off the parentheses that the server puts round a default, and writes a text in double
+/// Removes the parentheses that the server puts round a default, and puts a text into double
 /// quotes.
 QString ToJetDefault(const QString& outline) {
     const Jet::Tokens tokens(outline);
@@ -188,7 +188,8 @@ SchemaView ServerCatalogue::ReadView(const QString& name) const {
         if (auto* query = std::get_if<Jet::Query>(&parsed))
             view.query = std::make_shared<const Jet::Query>(std::move(*query));
     } catch (const DbError&) {
-        // A view that was written with the server's own tools can still be read.
+        // A view that was written with the server's own tools can still be read, but has no
+        // `query`.
     }
     return view;
 }

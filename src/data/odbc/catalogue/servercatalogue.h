@@ -30,13 +30,13 @@ public:
 
     /// Returns all indexes under the names that the server has for them.
     std::vector<SchemaIndex> ReadIndexes(const QString& table) const;
-    /// Some servers want the names of indexes to be unique in the whole database, and have the
-    /// table's name before them.
+    /// Removes the table's name from the name of an index. On some servers index names must be
+    /// unique in the whole database, so they begin with it.
     static QString ShortIndexName(const QString& table, const QString& stored);
     /// Returns whether every value of the column fits into an index.
     static bool SuitsIndex(const SchemaColumn& column);
 
-    /// What was handed out stays valid from `Hold` to the matching `Release`.
+    /// Pointers that this class has returned stay valid from `Hold` to the matching `Release`.
     void Hold() { ++m_holds; }
     void Release();
 
@@ -51,9 +51,9 @@ public:
     void DeleteIndex(const QString& table, const QString& index) override;
     /// Drops the column together with its default and its automatic index.
     void DropColumn(const QString& table, const QString& column);
-    /// A server settles the columns of a view when it is made, so that after a change of the table
-    /// or view below, a "*" would show values under wrong names. This brings all views above up to
-    /// date, except those that can't be opened.
+    /// Refreshes all views that use this table or view, except those that can't be opened. A server
+    /// fixes the columns of a view when it is created, so after a change below it a "*" would show
+    /// values under the wrong names.
     void RefreshViewsOver(const QString& name) const;
 
 private:

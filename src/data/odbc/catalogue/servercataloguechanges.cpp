@@ -15,7 +15,7 @@ namespace {
 
 bool Names(const QString& select, const QString& name) {
     const Jet::Tokens tokens(select);
-    // The server's dialect may have a name in double quotes, which reads as a text here.
+    // In the server's SQL, names can be in double quotes, which this parser reads as texts.
     return std::ranges::any_of(tokens.All(), [&](const Jet::Token& token) {
         return (token.IsName() || token.kind == Jet::Token::Kind::Text) &&
                Values::SameText(tokens.Value(token), name);
@@ -33,8 +33,8 @@ bool CanBeOpened(const QString& select, Connection& connection, const ServerLink
     }
 }
 
-/// Refreshes each view after those that it stands on. `views` are those that may still be reached
-/// on this path, so that it ends also where names form a circle.
+/// Refreshes each view after those that it uses. `views` contains those that have not been visited
+/// on this path, so that the recursion also ends when views use each other in a circle.
 void RefreshOver(const QString& name, std::vector<SchemaView> views, Connection& connection,
                  ServerLink& link) {
     std::erase_if(views, [&](const SchemaView& view) { return Values::SameText(view.name, name); });
@@ -74,7 +74,7 @@ void ServerCatalogue::SetDefault(const QString& table, const QString& column,
     Change(table, column, [&](ColumnChanger& changer) { changer.SetDefault(jetText); });
 }
 
-/// A server can't move a column. Grids and views have an order of their own.
+/// A server can't move a column, and grids and views have their own order anyway.
 void ServerCatalogue::SetPosition(const QString&, const QString&, int) {}
 
 void ServerCatalogue::RenameColumn(const QString& table, const QString& column,
@@ -112,7 +112,8 @@ void ServerCatalogue::EnsureIndexed(const QString& table, const QString& column)
             u"CREATE INDEX %1 ON %2 (%3)"_s.arg(Bracketed(AutomaticIndexName(stored->name)),
                                                 Bracketed(found->name), Bracketed(stored->name)));
     } catch (const DbError&) {
-        // The login may lack the right, or another user was faster. Only speed depends on it.
+        // The login may lack the right to do this, or another user may have created the index.
+        // Searches only become slower.
         if (m_link.LostTransaction())
             throw;
     }

@@ -15,7 +15,7 @@ ServerLink::ServerLink(ServerLogin login, const ServerTexts& texts, std::chrono:
         try {
             Run(provision);
         } catch (const DbError&) {
-            // Only the statements that need it will fail.
+            // Only statements that need this object will fail.
         }
     }
 }
@@ -27,7 +27,8 @@ void ServerLink::SignIn() {
             session->Run(setting);
         m_session = std::move(session);
     } catch (const OdbcFailure& failure) {
-        // Each try may take ten seconds, and one repaint asks for many rows.
+        // A login can take ten seconds, and painting a grid reads many rows. So later calls fail at
+        // once for a while.
         m_nextLogin.setRemainingTime(3s);
         throw m_loginError.emplace(LoginError(failure, m_login, m_texts));
     }
@@ -96,8 +97,8 @@ void ServerLink::Restore(const QString& sql) noexcept {
 }
 
 void ServerLink::Fail(OdbcFailure failure) {
-    // After a deadlock or a failed conversion the server rolls back by itself. The question also
-    // finds a broken line that the driver has reported as an ordinary error.
+    // After a deadlock or a failed conversion the server rolls back by itself. This test also finds
+    // a broken connection that the driver has reported as an ordinary error.
     if (failure.isConnectionLost)
         Disconnect();
     else if (!IsTransactionAlive())
@@ -107,7 +108,7 @@ void ServerLink::Fail(OdbcFailure failure) {
     const DbError error = StatementError(failure, m_texts);
     if (error.kind() == DbError::Kind::NoTable || error.kind() == DbError::Kind::NoField)
         ++m_schemaVersion;
-    // The server's own lines may quote a value.
+    // Only the first line is used, since the server's own messages may contain values.
     if (m_lostTransaction)
         m_lossReason = error.Text().section(u'\n', 0, 0);
     m_outages += failure.isConnectionLost || error.kind() == DbError::Kind::Locked;
@@ -135,7 +136,7 @@ void ServerLink::RunForSavepoint(const QString& text, int depth) {
 }
 
 void ServerLink::BeginWithWriteLock() {
-    // The transaction is open on the server also when the lock was refused.
+    // The transaction is open on the server even when the lock was refused.
     auto rollBack = qScopeGuard([this] { Restore(m_texts.rollback); });
     if (Run(m_texts.begin).FirstValue().toInt() != 1) {
         ++m_outages;
@@ -163,7 +164,7 @@ void ServerLink::Commit() {
     } catch (const DbError& error) {
         if (m_session || m_depth > 1)
             throw;
-        // The line may have broken after the server had committed.
+        // The connection may have broken after the server had committed.
         throw DbError(error.kind(),
                       error.Text() + u"\nПроверьте, сохранились ли последние изменения."_s);
     }

@@ -8,15 +8,15 @@
 #include <memory>
 #include <optional>
 
-/// The line to a server. It signs in, sends texts in the server's own dialect, keeps the state of
-/// the transaction and throws every failure as a `DbError`.
+/// The connection to a server. It signs in, sends statements in the server's own SQL, keeps track
+/// of the transaction and throws every failure as a `DbError`.
 ///
-/// When the line breaks, nothing is sent again. An open transaction fails until it is rolled back;
-/// the first call after that signs in anew. A line that has rested is tried before it is used, so
-/// that a server which was restarted over lunch fails nobody's next step.
+/// After the connection was lost, no statement is sent a second time. An open transaction fails
+/// until it is rolled back, and the next call signs in again. A connection that has not been used
+/// for a while is tested first, so that a restart of the server in between causes no error.
 class ServerLink {
 public:
-    /// The line is tried when it has not been used for the time of `rest`.
+    /// The connection is tested when it has not been used for the time `rest`.
     ServerLink(ServerLogin login, const ServerTexts& texts,
                std::chrono::milliseconds rest = std::chrono::seconds(5));
 
@@ -28,13 +28,13 @@ public:
     int Write(const QString& sql, const QVariantList& values = {});
     RowKeys ReadKeys(const QString& sql, int column);
     std::vector<ServerColumn> Describe(const QString& select);
-    /// Takes back a setting of the session, also in a lost transaction. When that fails, the
-    /// session is ended.
+    /// Resets a setting of the session, even in a lost transaction. Ends the session if that fails.
     void Restore(const QString& sql) noexcept;
-    /// Throws when the server can't be reached. It sends nothing on a line that was just used.
+    /// Throws when the server can't be reached. Sends nothing if the connection was used a moment
+    /// ago.
     void RequireServer();
 
-    /// Transactions nest. The outermost waits until no other user has one.
+    /// Transactions can be nested. The outermost one waits until no other user has one open.
     void Begin();
     void Commit();
     /// Never fails.
@@ -43,9 +43,10 @@ public:
     QString LossReason() const { return m_lossReason; }
     quint64 Outages() const { return m_outages; }
 
-    /// Rises whenever the names and types that were read from the server may have become wrong.
+    /// Increases whenever names and types that were read from the server may be out of date.
     quint64 SchemaVersion() const { return m_schemaVersion; }
-    /// Call this for each change of tables or views. A rollback then counts as one too.
+    /// Must be called for each change of tables or views. If it is rolled back, the version
+    /// increases again.
     void NoteSchemaChange();
 
 private:
@@ -60,7 +61,7 @@ private:
 
     ServerLogin m_login;
     const ServerTexts& m_texts;
-    std::unique_ptr<OdbcSession> m_session;  ///< Null while the line is broken.
+    std::unique_ptr<OdbcSession> m_session;  ///< Null while there is no connection.
     std::optional<DbError> m_loginError;
     QDeadlineTimer m_nextLogin;
     std::chrono::milliseconds m_rest;

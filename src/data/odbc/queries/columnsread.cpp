@@ -8,8 +8,8 @@
 
 namespace {
 
-/// The server ignores blanks at the end of a name, and its collation may ignore accents, widths and
-/// whole characters. Returns whether it can only match the name as this program does.
+/// Returns whether the server compares the name just as this program does. It ignores blanks at the
+/// end, and its collation may ignore accents, widths and whole characters.
 bool IsOrdinaryName(const QString& name) {
     const auto isOrdinary = [](QChar c) {
         return (c >= u' ' && c <= u'~') || (c >= u'А' && c <= u'я') ||

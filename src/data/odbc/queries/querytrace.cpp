@@ -14,7 +14,8 @@ using Column = QueryTrace::Column;
 using Columns = std::vector<Column>;
 using Kind = Jet::Expression::Kind;
 
-/// The server nests views no deeper, and views that name each other end here.
+/// The server allows no deeper nesting of views. The limit also stops the search when views use
+/// each other.
 constexpr int deepestView = 32;
 
 bool HasTotal(const Jet::Expression& expression) {
@@ -126,7 +127,8 @@ private:
             m_sources.push_back({name, {}, !m_sources.empty()});
             m_isPlain = false;
         }
-        // On a server the "*" of a view stands for the columns that there were when it was made.
+        // On a server, the "*" of a view stands for the columns that existed when the view was
+        // created.
         for (size_t i = 0; stored && i < stored->columns.size(); ++i)
             columns.push_back(FindColumn(inner, {}, stored->columns[i].name));
         return columns;

@@ -15,7 +15,7 @@ QString NumberedName(int column) {
     return u"c%1"_s.arg(column);
 }
 
-/// Returns whether every row has a key, and none has another's.
+/// Returns whether every row has a key and no key occurs twice.
 bool AreDistinct(const RowKeys& keys) {
     std::vector<qint64> all(keys.Size());
     for (quint32 row = 0; row < keys.Size(); ++row)
@@ -48,7 +48,8 @@ ServerQueryReader::ServerQueryReader(Connection& connection, ServerBackend& back
       m_selection(backend.Select(source)),
       m_columns(m_selection->description.columns),
       m_source(source) {
-    // A picture that can't be fetched later by its table's key comes with the row.
+    // A picture is read together with its row if its table's key is not among the columns, since it
+    // could not be found later.
     for (int i = 0; i < int(m_columns.size()); ++i) {
         if (IsPicture(i) && m_selection->keyColumns[m_columns[i].source] < 0)
             m_columns[i].source = -1;
@@ -136,7 +137,7 @@ void ServerQueryReader::ReadPage(std::vector<qint64> keys, RowsByKey& found) {
         return ReadPage(std::move(keys), found);
     }
     found.merge(page);
-    // A row that a view or a join no longer shows stays a member as long as it is stored.
+    // A row that a view or a join no longer returns stays in the list as long as it is stored.
     std::erase_if(keys, [&](qint64 key) { return found.contains(key); });
     if (!keys.empty())
         ReadRows(FirstTableSelect(), keys, found);

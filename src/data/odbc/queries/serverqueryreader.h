@@ -8,8 +8,8 @@
 
 class ServerBackend;
 
-/// Reads a SELECT from a server. Its rows have keys when it shows the counter of its first table
-/// and no key repeats. A page of rows is one statement.
+/// Reads a SELECT from a server. Its rows have keys when the columns include the counter of the
+/// first table and no key occurs twice. One statement reads a whole page of rows.
 class ServerQueryReader : public QueryReader {
 public:
     ServerQueryReader(Connection& connection, ServerBackend& backend, const QString& source);
@@ -25,7 +25,7 @@ public:
     RowKeys Keys() override;
     std::vector<PackedRow> Rows(const RowKeys& keys, const std::vector<quint32>& rows) override;
     QVariant Picture(const PackedRow& row, int column) override;
-    /// Answers only the search for one number or short text among many rows. Few rows are read
+    /// Supports only the search for one number or short text among many rows. Few rows are read
     /// faster than their table is searched.
     std::optional<RowKeys> Matching(const Condition& condition) override;
 
@@ -34,7 +34,7 @@ private:
 
     RowKeys ReadKeys() const;
     void ReadPage(std::vector<qint64> keys, RowsByKey& found);
-    /// Returns false when a key came twice.
+    /// Returns false when a key occurred twice.
     bool ReadRows(const QString& select, const std::vector<qint64>& keys, RowsByKey& found);
     /// Returns the query's items and FROM as a table whose columns are named c0, c1 and so on.
     QString NumberedColumns() const;

@@ -15,7 +15,7 @@ Jet::ResultColumn ToResultColumn(const ServerColumn& told, const QueryTrace::Col
     const SchemaColumn type = catalogue.ColumnOfType(told.type, told.length);
     Jet::ResultColumn column{told.name,    type.type,    type.size,
                              traced.table, traced.field, traced.source};
-    // Where the two differ the server is right, and the row behind the value is unknown.
+    // If the two differ, the server is right, but the row from which the value comes is unknown.
     const bool agree =
         Values::SameText(told.table, traced.table) && Values::SameText(told.field, traced.field);
     if (!told.field.isEmpty() && !agree) {
@@ -32,7 +32,8 @@ Jet::ResultColumn ToResultColumn(const ServerColumn& told, const QueryTrace::Col
     return column;
 }
 
-/// Names the columns as on a file: "Expr1000" for one without a name, "table.field" for a repeat.
+/// Names the columns as a database in a file does: "Expr1000" for one without a name, "table.field"
+/// for a repeated name.
 void CompleteNames(std::vector<Jet::ResultColumn>& columns, const QueryTrace& trace) {
     QSet<QString> taken;
     int number = 1000;

@@ -19,7 +19,8 @@ StoredRows::StoredRows(Database& file, const MemberTable& table) : m_file(file),
 
 void StoredRows::Seek(qint64 key) {
     m_select.Bind(1, key);
-    // The row went without leaving a mark. Passing it on as deleted could lose it everywhere.
+    // The row was deleted without a mark. If that counted as a deletion, the row could be lost in
+    // all files.
     if (!m_select.Step())
         throw DbError(DbError::Kind::Other,
                       u"В файле \"%1\" пропала запись %2 таблицы '%3'. Восстановите файл из "

@@ -37,7 +37,7 @@ private:
 /// Returns the fields of each unique index of the table, by the name of the index.
 std::map<QString, QStringList> UniqueIndexes(Database& file, const QString& table);
 
-/// Tells the user that two records have these values in fields where only one may.
+/// Returns an error for the user: two records have these values in fields that must be unique.
 DbError ClashError(const QString& table, const QStringList& fields, const QVariantList& values);
 
 }  // namespace Replica

@@ -28,7 +28,8 @@ void TableMerge::Run(ConflictLog& conflicts, const std::function<void()>& onEntr
             onEntry();
     });
 
-    // All old versions go before a new one comes, so that rows may have swapped unique values.
+    // All old versions are deleted before the first new one is added, since rows may have exchanged
+    // unique values.
     for (const Step& step : steps) {
         KeepLostValues(step, conflicts);
         if (step.action != Action::KeepOwn && step.own.IsHere())
@@ -42,7 +43,8 @@ void TableMerge::Run(ConflictLog& conflicts, const std::function<void()>& onEntr
 }
 
 TableMerge::Action TableMerge::Decide(const RowEntry& own, const RowEntry& given) const {
-    // The stamps of an unsealed row don't describe its values. It travels next time.
+    // The stamps of a row that was changed after sealing don't describe its values. It is
+    // transferred next time.
     if (given.stamps.IsEmpty() ||
         (given.IsHere() && std::ranges::binary_search(m_unsealedKeys, given.key)))
         return Action::None;
@@ -52,8 +54,9 @@ TableMerge::Action TableMerge::Decide(const RowEntry& own, const RowEntry& given
     if (isUnwanted) {
         if (own.state == RowState::Away)
             return m_keyTravels && own.key != given.key ? Action::LetGo : Action::None;
-        // Until then the replica keeps its own version. A conflict is found only when it gives, or
-        // the values from outside its filters would come to stand among its conflicts.
+        // The replica keeps its own version until the giver has received it. If that causes a
+        // conflict, it is recorded there and not here, where it would contain values from outside
+        // the filters.
         const bool isSafe = m_terms.giverIsFull && given.stamps.Includes(own.stamps);
         return isSafe ? Action::LetGo : Action::None;
     }
@@ -62,7 +65,8 @@ TableMerge::Action TableMerge::Decide(const RowEntry& own, const RowEntry& given
     return own.stamps.Includes(given.stamps) ? Action::None : Action::KeepOwn;
 }
 
-/// A version is lost in a conflict when the one that wins was not made in sight of it.
+/// Records the values of the version that loses a conflict, unless the winning version was made by
+/// somebody who had seen it.
 void TableMerge::KeepLostValues(const Step& step, ConflictLog& conflicts) {
     if (step.action == Action::LetGo)
         return;
@@ -76,7 +80,7 @@ void TableMerge::KeepLostValues(const Step& step, ConflictLog& conflicts) {
     const QVariantList kept =
         winner.IsHere() ? (ownWins ? m_ownRows : m_givenRows).Read(winner.key) : QVariantList();
     for (int place = 0; place < lost.size(); ++place) {
-        // Nobody has typed into a field that the receiver got only now.
+        // A field that the receiver has only just got contains nothing that a user has typed.
         if (!ownWins && !m_terms.before->Find(m_table.fields[place].id))
             continue;
         const QVariant other = kept.value(place);
@@ -85,7 +89,7 @@ void TableMerge::KeepLostValues(const Step& step, ConflictLog& conflicts) {
     }
 }
 
-/// Copies the row where the step asks for that, and returns its new entry.
+/// Copies the row if the step requires it, and returns its new entry.
 RowEntry TableMerge::Complete(const Step& step) {
     const auto& [action, own, given] = step;
     const qint64 sharedKey = m_keyTravels ? given.key : 0;

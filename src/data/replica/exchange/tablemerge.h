@@ -12,9 +12,10 @@ namespace Replica {
 class TableMerge {
 public:
     struct Terms {
-        /// The sorted keys of the giver's rows that a partial replica should hold. No value: all.
+        /// The sorted keys of the giver's rows that a partial replica should contain. Null stands
+        /// for all rows.
         std::optional<std::vector<qint64>> wantedKeys = {};
-        /// Whether the giver keeps every row, so that a partial replica may let go of one.
+        /// Whether the giver contains every row, so that a partial replica may drop one.
         bool giverIsFull = true;
         /// The table as the receiver had it before its structure was changed; null for a new one.
         const MemberTable* before = nullptr;
@@ -29,7 +30,7 @@ private:
         None,
         KeepOwn,  ///< the receiver's version stays, and it learns the giver's stamps
         TakeGiven,
-        LetGo,  ///< the row is, or goes, away
+        LetGo,  ///< the row lies outside the filters and is dropped if it is here
     };
     struct Step {
         Action action;

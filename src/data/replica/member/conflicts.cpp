@@ -32,7 +32,8 @@ QDateTime LocalMoment(qint64 milliseconds) {
     return {local.date(), local.time(), Qt::UTC};
 }
 
-/// The key of a setting means nothing, so its name stands in the place of the field's.
+/// Returns the name of the field. For a setting it returns the name of the setting, since its key
+/// says nothing to the user.
 QString ShownField(const MemberTable& table, const QVariantList& values, int place) {
     for (int each = 0; each < values.size(); ++each)
         if (IsSettingName(table, table.fields[each]))
@@ -71,7 +72,8 @@ void ConflictLog::Keep(const MemberTable& table, const RowEntry& version,
     if (table.id == m_tableId || field.column.key || IsSettingName(table, field) ||
         IsSignInTime(table, field))
         return;
-    // A new partial replica has no tables yet when its log is made.
+    // The table is opened only now, since a new partial replica has no tables yet when its log is
+    // created.
     if (!m_ledger) {
         m_ledger.emplace(m_file, m_tableId);
         m_insert = Statement(m_file, "INSERT INTO " + conflictsTable.toUtf8() +

@@ -52,7 +52,8 @@ QStringList UserTables(Database& file) {
     return names;
 }
 
-/// Another program's table may lack a declared key. Compaction would renumber its rows then.
+/// Throws when a table of another program has no declared key, since compaction would renumber its
+/// rows.
 void RequireLastingKey(const QString& table, Database& file) {
     Statement withoutRowid(file, "SELECT 1 FROM pragma_table_list(?) WHERE wr");
     withoutRowid.BindText(1, table);
@@ -69,7 +70,7 @@ void GiveIds(MemberTable& table, bool isNew) {
     for (MemberField& field : table.fields) {
         if (field.id != 0)
             continue;
-        // Each member would fill it with numbers of its own.
+        // Each member would fill a new counter with different numbers.
         if (field.column.key && !isNew)
             throw DbError(
                 DbError::Kind::Other,

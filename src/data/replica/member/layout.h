@@ -6,8 +6,8 @@
 
 class Database;
 
-// Every table and field of a set has a random id, kept in `MSysFields`. It tells a renamed field
-// from a dropped one, and a new table from an old one of the same name.
+// Every table and field of a set has a random id, which is stored in `MSysFields`. It distinguishes
+// a renamed field from a dropped one, and a new table from an old one of the same name.
 
 namespace Replica {
 

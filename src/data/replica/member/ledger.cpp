@@ -47,7 +47,7 @@ qint64 CountEntries(Database& file) {
 
 Ledger::Ledger(Database& file, qint64 tableId)
     : m_byIdentity(SelectEntries(file, tableId, "WHERE TableId = ? AND Identity = ?")),
-      // Left to itself SQLite would rather read all entries of the table.
+      // Without this hint SQLite would read all entries of the table.
       m_byKey(SelectEntries(
           file, tableId,
           "INDEXED BY [MSysRows.Key] WHERE TableId = ? AND RowKey = ? AND State = 0")),
