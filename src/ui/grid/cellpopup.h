@@ -9,7 +9,7 @@
 
 class QWidget;
 
-/// A list that opens under a cell: of a column's items, or of many columns.
+/// A list that opens under a cell. It shows the items of a column, or a table with many columns.
 class CellPopup {
 public:
     virtual ~CellPopup() = default;
@@ -20,10 +20,10 @@ public:
     virtual QWidget& Window() = 0;
     virtual QSize WantedSize() const = 0;
 
-    // The chosen line; at first there is none.
+    // These work with the chosen line. At first no line is chosen.
 
-    /// The first line with that text, or whose text begins so. False, and none is chosen, when
-    /// there is none.
+    /// Chooses the first line that has this text, or with `beginning` the first that starts with
+    /// it. Returns false, with no line chosen, when there is none.
     virtual bool Find(const QString& text, bool beginning) = 0;
     virtual void MoveBy(int lines) = 0;
     virtual bool HasChoice() const = 0;
@@ -31,5 +31,6 @@ public:
     virtual QString Text() const = 0;
 };
 
-/// Under the cell, or above it where there is more room; always on the cell's screen.
+/// Returns the place for a list under the cell, or above it when there is more room. It always lies
+/// on the cell's screen.
 QRect PlaceAtCell(const QRect& cell, QSize wanted);

@@ -5,13 +5,14 @@
 
 class GridColumn;
 
-/// The text between a value and what a user sees and types, by the column's list and format.
+// These convert between a value and the text that the user sees or types. They use the column's
+// list and its format.
 
 QString ShownText(const GridColumn& column, const QVariant& value);
-/// What an opened cell holds: a format stays where the text reads back.
+/// Returns the text for an open cell. It is formatted only if that text can be read back.
 QString EditedText(const GridColumn& column, const QVariant& value);
 QVariant TypedValue(const GridColumn& column, const QString& text);
 
-/// Yes/no values are read as the numbers that they are stored as.
+/// Returns yes/no values as numbers, as they are stored.
 QVariant HostValue(const QVariant& value);
 bool IsTicked(const QVariant& value);

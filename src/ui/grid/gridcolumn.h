@@ -14,14 +14,14 @@
 class GridControl;
 class GridDropDown;
 
-/// One column of a grid: a field of its recordset and how it is shown and edited. Its object name
-/// is its data field; its tags are a `TagStore` like those of every control. A removed column lives
-/// on until no handler can be working with it.
+/// One column of a grid: a field of the recordset, with the settings for showing and editing it.
+/// Its object name is the name of the field. It can have tags (see `TagStore`), as every control
+/// can. A removed column is destroyed only when no event handler can be using it any more.
 ///
-/// Setters do nothing when the value is the same, so hosts may set freely.
+/// Setters do nothing when the value is the same, so they can be called freely.
 class GridColumn : public QObject {
     Q_OBJECT
-    // Lists are filled from these by name.
+    // Code that fills lists reads these properties by name.
     Q_PROPERTY(QString DataField READ DataField WRITE SetDataField)
     Q_PROPERTY(QString Caption READ Caption WRITE SetCaption)
     Q_PROPERTY(bool Visible READ Visible WRITE SetVisible)
@@ -36,46 +36,47 @@ public:
     void SetDataField(const QString& field);
     QString Caption() const;
     void SetCaption(const QString& caption);
-    /// Fixed, from 0; -1 once the column is removed.
+    /// Returns the fixed index of the column, from 0, or -1 when it was removed.
     int ColIndex() const;
-    /// Place on screen over all columns, hidden ones too, from 0. Others make room. Grouping leaves
-    /// it as it is.
+    /// The place of the column on screen, counted from 0 and including hidden columns. Setting it
+    /// moves the other columns. Grouping does not change it.
     int Order() const;
     void SetOrder(int order);
-    /// Twips. The last column may be shown wider.
+    /// In twips. The last column may be shown wider.
     int Width() const;
     void SetWidth(int width);
     bool Visible() const;
     void SetVisible(bool visible);
 
-    /// Of the current row: the raw value, and the text that is shown, in an open cell what is
-    /// typed. Writing starts an edit of the row, when the value differs, and raises none of the
-    /// events of typing. False when the value was refused.
+    /// The value and the shown text in the current row. For an open cell this is the typed text.
+    /// Setting them starts an edit of the row if the value differs, without the events that typing
+    /// causes. The setters return false when the value was refused.
     QVariant Value() const;
     bool SetValue(const QVariant& value);
     QString Text() const;
     bool SetText(const QString& text);
 
-    /// By the user.
+    /// Whether the user may change the width.
     bool AllowSizing() const;
     void SetAllowSizing(bool allow);
     bool Locked() const;
     void SetLocked(bool locked);
-    /// The cursor skips a column without it.
+    /// Without this, the cursor skips the column.
     bool AllowFocus() const;
     void SetAllowFocus(bool allow);
 
-    // What the field is; its looks follow from it, under colours of the user's own.
+    // These describe the field. The colours of the column follow from them unless the user has set
+    // others.
 
     bool NotByHand() const;
     void SetNotByHand(bool on);
-    /// A joined column shows another table's field. A value put into it shows until the row is
-    /// saved and never reaches that table; choosing a record sets the foreign key instead.
+    /// A joined column shows a field of another table. A value that is assigned to it is shown
+    /// until the row is saved, and never stored in the other table. To change it, the user chooses
+    /// another record, which sets the foreign key.
     bool IsJoined() const;
     const ColumnJoin& Join() const;
     void SetJoin(const ColumnJoin& join);
-    /// A column that the user may not see stays hidden and one that he may not change stays locked,
-    /// whatever `SetVisible` and `SetLocked` are told.
+    /// The user's rights for this column. They take precedence over `SetVisible` and `SetLocked`.
     ColumnAccess Access() const;
     void SetAccess(ColumnAccess access);
     bool Required() const;
@@ -85,7 +86,7 @@ public:
 
     const GridStyle& Style() const;
     void SetStyle(const GridStyle& style);
-    /// Invalid: as the field asks.
+    /// An invalid colour means that the kind of field decides.
     QColor HeadForeColor() const;
     void SetHeadForeColor(const QColor& color);
     Alignment GetAlignment() const;
@@ -93,21 +94,21 @@ public:
     bool WrapText() const;
     void SetWrapText(bool wrap);
 
-    /// A pattern of `Values::Format`; "FormatText Event" asks the host.
+    /// A pattern of `Values::Format`. With "FormatText Event" the host formats the text.
     QString NumberFormat() const;
     void SetNumberFormat(const QString& format);
     QString Formatted(const QVariant& value) const;
-    /// Longest text; 0 any.
+    /// The maximum length of a text; 0 for no limit.
     int DataWidth() const;
     void SetDataWidth(int characters);
-    /// An emptied text is stored as Null; emptied numbers and dates always are.
+    /// Whether an emptied text is stored as Null. Emptied numbers and dates always are.
     bool ConvertEmptyCell() const;
     void SetConvertEmptyCell(bool on);
-    /// "#" a digit, "?" a character, others as they are, and stored as they are. A value that does
-    /// not fit is edited without the mask.
+    /// In a mask, "#" stands for a digit and "?" for any character. All other signs are fixed and
+    /// stored with the text. A value that does not fit is edited without the mask.
     QString EditMask() const;
     void SetEditMask(const QString& mask);
-    /// Shown on the empty line; reads as empty until written.
+    /// Shown on the empty line at the end. It is no value until the user edits that line.
     QVariant DefaultValue() const;
     void SetDefaultValue(const QVariant& value);
 
@@ -115,7 +116,7 @@ public:
     const ValueItems& Items() const;
     GridDropDown* DropDown() const;
     void SetDropDown(GridDropDown* dropDown);
-    /// Only texts of the list are taken.
+    /// Whether the cell accepts only texts from its list.
     bool DropDownList() const;
     void SetDropDownList(bool only);
     bool OpenWhileTyping() const;
@@ -123,38 +124,39 @@ public:
     bool CompleteWhileTyping() const;
     void SetCompleteWhileTyping(bool on);
 
-    /// A button in the current cell: "..." for an icon without a picture. Nothing: none.
+    /// The button in the current cell, or null for none. An icon without a picture gives a button
+    /// "...".
     std::optional<QIcon> CellButton() const;
     void SetCellButton(const std::optional<QIcon>& picture);
 
-    /// The mark in the heading by its name: "DESC" in it points down, a digit at its end is the
-    /// level of the sort. Empty: none.
+    /// The name of the sort mark in the heading. If it contains "DESC", the mark points down. A
+    /// digit at its end is the level of the sort. Empty for no mark.
     QString SortImageName() const;
     void SetSortImageName(const QString& name);
     bool HeadSort() const;
     void SetHeadSort(bool sorts);
-    /// Equal neighbours are one cell, while the column is sorted or grouped.
+    /// Merges equal cells that are next to each other, while the column is sorted or grouped.
     bool Merge() const;
     void SetMerge(bool merge);
-    /// Lines are parted by carriage returns.
+    /// Carriage returns separate the lines.
     QString FooterText() const;
-    /// `value` is what the first line means, for formulas that cannot read a formatted text.
+    /// `value` is the value in the first line, for formulas, which can't read a formatted text.
     void SetFooterText(const QString& text, const QVariant& value = {});
     QVariant FooterValue() const;
-    /// Invalid: as the cells.
+    /// An invalid colour means that of the cells.
     QColor FooterColor() const;
     void SetFooterColor(const QColor& color);
-    /// The host is asked for the style of each cell.
+    /// Whether the host is asked for the style of each cell.
     bool FetchStyle() const;
     void SetFetchStyle(bool fetch);
 
-    /// Draws the column anew; needed after its items changed.
+    /// Repaints the column. Call it after its items have changed.
     void Refresh();
 
 private:
     friend class GridColumns;
     struct Private;
-    /// In the recordset; -1 when it has no such field.
+    /// The field in the recordset. Its number is -1 when the recordset has no such field.
     struct Field {
         int number = -1;
         int type = 0;

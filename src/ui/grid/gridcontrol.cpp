@@ -145,7 +145,7 @@ bool GridControl::SetCol(int index) {
 
 int GridControl::LeftCol() const {
     for (const GridColumn* column : d->columns.OnScreen()) {
-        // One that is cut off by less than half still counts.
+        // A column counts as visible when more than half of it is.
         const QRect cell = d->view.ColumnRect(*column);
         if (!cell.isEmpty() && cell.center().x() >= 0)
             return column->ColIndex();
@@ -299,7 +299,7 @@ HoldEvents::~HoldEvents() {
 
 bool CommitGrids(QWidget& window) {
     for (GridControl* grid : window.findChildren<GridControl*>()) {
-        // Windows that this one owns are its children too.
+        // `findChildren` also finds grids in windows that this one owns.
         if (grid->window() == &window && !grid->Update())
             return false;
     }

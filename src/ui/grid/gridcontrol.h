@@ -12,11 +12,11 @@
 
 struct GridSettings;
 
-/// A table on screen: it shows one recordset and shares its current row, whoever moves it. A
-/// million rows attach at once, because only what is drawn is read.
+/// A table on screen. It shows one recordset and always has the same current row as it. Only
+/// visible rows are read, so a million rows are shown at once.
 ///
-/// Sizes are twips (15 a logical pixel). Columns are made once from the fields of the first
-/// recordset and kept until `ClearFields`.
+/// Sizes are in twips (15 for each logical pixel). The columns are created from the fields of the
+/// first recordset and stay until `ClearFields`.
 class GridControl : public QFrame {
     Q_OBJECT
 
@@ -34,7 +34,8 @@ public:
     explicit GridControl(QWidget* parent = nullptr);
     ~GridControl() override;
 
-    /// Nothing: nobody is told. `AfterInit` comes once, when events first run.
+    /// Sets the host, which handles the events; null for none. `AfterInit` is called once, when the
+    /// first event occurs.
     void SetEvents(GridEvents* events);
     GridEvents& Events() const;
 
@@ -42,26 +43,26 @@ public:
 
     const GridTable& Table() const { return m_table; }
     void SetTable(const GridTable& table) { m_table = table; }
-    /// Nothing: closed, with its columns.
+    /// Returns null while the grid has no recordset. It then keeps its columns.
     std::shared_ptr<Recordset> DataSource() const;
-    /// A pending row is written first. When that is refused nothing happens: `false`.
+    /// Saves an edited row first. Returns false, and changes nothing, when that is refused.
     bool SetDataSource(std::shared_ptr<Recordset> rows);
     void ReBind();
-    /// The empty state: two columns without a field.
+    /// Removes the columns. The grid then shows two columns without a field.
     void ClearFields();
     bool HasDataColumns() const;
 
     QVariant Bookmark() const;
-    /// False when there is no such row, or the present one could not be left.
+    /// Returns false when there is no such row or the current one could not be left.
     bool SetBookmark(const QVariant& bookmark);
-    /// Screen line of the current row from 0, -1 when it isn't shown.
+    /// Returns the line of the current row on screen, from 0, or -1 when it is not visible.
     int Row() const;
     bool SetRow(int line);
-    /// The empty line counts.
+    /// The empty line is included.
     int VisibleRows() const;
-    /// Relative: (0, -2) shows two more rows above.
+    /// Scrolls by this many columns and rows: (0, -2) shows two more rows above.
     void Scroll(int columns, int rows);
-    /// Rows marked with the record selectors, in the order of marking.
+    /// The rows that the user has marked with the record selectors, in that order.
     const QList<QVariant>& SelBookmarks() const;
     void SetSelBookmarks(const QList<QVariant>& bookmarks);
 
@@ -69,12 +70,13 @@ public:
 
     int ColumnCount() const;
     GridColumn& Columns(int index) const;
-    /// By data field in exact case, then by caption; nothing when there is none.
+    /// Finds a column by the exact name of its field, then by its caption. Returns null when there
+    /// is none.
     GridColumn* FindColumn(const QString& key) const;
     QList<GridColumn*> ColumnsInOrder() const;
     GridColumn& AddColumn(const QString& dataField, const QString& caption = {});
     void RemoveColumn(int index);
-    /// Index of the current column, -1 when there is none.
+    /// Returns the index of the current column, or -1 when there is none.
     int Col() const;
     bool SetCol(int index);
     int LeftCol() const;
@@ -83,10 +85,11 @@ public:
     // Editing.
 
     AddState GetAddState() const;
-    /// A cell is open, a row is changed, or the cursor stands on the empty line or a new row.
+    /// Returns whether a cell is open, a row is edited, or the cursor is on the empty line or a new
+    /// row.
     bool HasPendingEdit() const;
     bool EditActive() const;
-    /// Opens the current cell as a key of the user does, or closes it with its text.
+    /// Opens the current cell as if the user pressed a key, or closes it and stores its text.
     bool SetEditActive(bool open);
     QString EditText() const;
     void SetEditText(const QString& text);
@@ -94,19 +97,19 @@ public:
     int SelLength() const;
     void SetSelection(int start, int length);
     bool RowIsChanged() const;
-    /// Drops the pending changes of the row, or the new row.
+    /// Discards the changes of the row, or the new row.
     void DiscardRow();
-    /// Writes the row. False: the reason was shown, the row stays current and in edit.
+    /// Saves the row. If that fails, shows the reason and returns false; the row then stays current
+    /// and in edit.
     bool Update();
-    /// Deletes the current row by the program. False: the reason was shown.
+    /// Deletes the current row. If that fails, shows the reason and returns false.
     bool DeleteRow();
-    /// Reads the current row anew.
-    /// Reads the current row anew. Returns false, after showing why, when that fails.
+    /// Reads the current row again. If that fails, shows the reason and returns false.
     bool RefetchRow();
-    /// Makes the row pending without changing a value.
+    /// Begins an edit of the row without changing a value.
     bool StartRow();
     bool GoToNewLine();
-    /// What the last refused write said.
+    /// Returns the message of the last error that prevented a write.
     QString ErrorText() const;
 
     bool AllowAddNew() const;
@@ -124,7 +127,7 @@ public:
 
     MarqueeStyle GetMarqueeStyle() const;
     void SetMarqueeStyle(MarqueeStyle style);
-    /// Shown never lower than a line of text.
+    /// A row is always at least as high as a line of text.
     int RowHeight() const;
     void SetRowHeight(double twips);
     int HeadLines() const;
@@ -133,52 +136,56 @@ public:
     void SetColumnHeaders(bool shown);
     bool RecordSelectors() const;
     void SetRecordSelectors(bool shown);
-    /// As high as the longest text of the columns.
+    /// The footer is as high as the longest text in it.
     bool ColumnFooters() const;
     void SetColumnFooters(bool shown);
-    /// The last visible column reaches the edge.
+    /// Whether the last visible column is widened up to the edge of the grid.
     bool ExtendRightColumn() const;
     void SetExtendRightColumn(bool extend);
-    // Invalid colours follow the palette.
+    // Invalid colours stand for those of the palette.
     QColor BackColor() const;
     void SetBackColor(const QColor& color);
-    /// Below the last row.
+    /// The colour of the area below the last row.
     QColor EmptyColor() const;
     void SetEmptyColor(const QColor& color);
     void SetFooterBackColor(const QColor& color);
-    /// One call for cells, headings and footers.
+    /// Sets the font of cells, headings and footers.
     void SetFont(const QFont& font);
     CellTips GetCellTips() const;
     void SetCellTips(CellTips tips);
-    /// Milliseconds.
+    /// In milliseconds.
     int TipDelay() const;
     void SetTipDelay(int milliseconds);
-    /// Draws all rows anew; a column has its own.
+    /// Repaints all rows. To repaint a single column use `GridColumn::Refresh`.
     void Refresh();
 
-    /// An area above takes dragged headings; grouped columns are drawn first and merged.
+    /// Shows an area above the grid into which the user can drag headings. Grouped columns come
+    /// first, and their equal cells are merged.
     bool Grouping() const;
     void SetGrouping(bool on);
     QList<GridColumn*> GroupColumns() const;
     void SetGroupColumns(const QList<GridColumn*>& columns);
-    /// All columns as they are shown: one list, or the grouped ones and the others.
+    /// Returns all columns in their order on screen, as one list, or as two when some are grouped:
+    /// first these, then the others.
     QList<QList<GridColumn*>> Splits() const;
 
-    // Places, in twips of the grid.
+    // These use twips of the grid.
 
     Place PointAt(QPoint point) const;
     int RowAt(int y) const;
     int ColAt(int x) const;
     int ColumnLeft(const GridColumn& column) const;
-    /// The column's cell in the current row, in pixels of the screen: for windows that open there.
+    /// Returns the column's cell in the current row, in pixels of the screen, for windows that open
+    /// beside it.
     QRect CellOnScreen(const GridColumn& column) const;
 
-    /// Asks for the printer. False when the user cancelled or nothing came out.
+    /// Shows the printer dialog. Returns false when the user cancelled or the printer failed.
     bool Print(const GridPrint& print);
-    /// Comes back when the window with the pages is closed.
+    /// Shows the pages in a window, and returns when it is closed.
     void Preview(const GridPrint& print);
 
-    /// Comes back as `PostEvent` after the present event; never to a closed grid.
+    /// Calls `PostEvent` with this number after the present event. Does nothing if the grid is
+    /// destroyed first.
     void PostMsg(int message);
 
     QSize sizeHint() const override;
@@ -196,8 +203,8 @@ private:
     std::unique_ptr<struct GridParts> d;
 };
 
-/// Holds back `RowColChange` during a reload; one comes at its end when row, column or data
-/// changed.
+/// Suppresses `RowColChange` while the object exists, for instance during a reload. At the end the
+/// event occurs once if row, column or data have changed.
 class HoldEvents {
 public:
     explicit HoldEvents(GridControl& grid);
@@ -208,6 +215,7 @@ private:
     QPointer<GridControl> m_grid;
 };
 
-/// Writes what is typed in the grids of a window: OK, Apply and Save call it first, because Enter
-/// and Alt keys press a button without moving the focus. False: something was refused.
+/// Saves what the user has typed in the grids of a window. Buttons such as OK, Apply and Save must
+/// call it first, since Enter and Alt keys press a button without moving the focus. Returns false
+/// when a value was refused.
 bool CommitGrids(QWidget& window);

@@ -15,12 +15,12 @@ GridDropDown::GridDropDown(QObject* parent) : QObject(parent), m_list(new GridCo
     auto* layout = new QVBoxLayout(&m_popup);
     layout->setContentsMargins({});
     layout->addWidget(m_list);
-    // The usual frame is as faint as the lines of the grid that the list lies on.
+    // The usual frame is as pale as the grid lines behind the list.
     m_list->setFrameStyle(QFrame::Box | QFrame::Plain);
     m_list->SetAllowUpdate(false);
     m_list->SetRecordSelectors(false);
     m_list->SetMarqueeStyle(GridControl::RowMarquee);
-    // The keyboard stays with the cell.
+    // The cell keeps the keyboard focus.
     m_list->d->view.setFocusPolicy(Qt::NoFocus);
     m_list->d->rowClicked = [this] {
         if (clicked)

@@ -3,11 +3,11 @@
 #include "ui/grid/cellpopup.h"
 #include "ui/grid/gridcontrol.h"
 
-/// The list of many columns that opens under a cell. One serves all grids of a window, which attach
-/// it to their columns. It shows a recordset of its own; choosing a row writes the value of its
-/// `DataField` into the cell.
+/// A list with several columns that opens under a cell. It shows a recordset of its own. When the
+/// user chooses a row, the cell gets the value of its `DataField`. All grids of a window can share
+/// one such list and attach it to their columns.
 ///
-/// Its columns and events are those of the grid inside, `List`.
+/// Its columns and events are those of `List`, the grid inside it.
 class GridDropDown : public QObject, public CellPopup {
     Q_OBJECT
 
@@ -18,20 +18,20 @@ public:
     GridControl& List() { return *m_list; }
     std::shared_ptr<Recordset> DataSource() const { return m_list->DataSource(); }
     void SetDataSource(std::shared_ptr<Recordset> rows) { m_list->SetDataSource(std::move(rows)); }
-    /// Empty: the first visible column, for both.
+    /// An empty name stands for the first visible column, also for `ListField`.
     QString DataField() const;
     void SetDataField(const QString& field) { m_dataField = field; }
-    /// The column that is matched while typing.
+    /// The column that is searched while the user types.
     QString ListField() const;
     void SetListField(const QString& field) { m_listField = field; }
 
     bool IsOpen() const { return m_popup.isVisible(); }
-    /// Of the chosen row, or Null.
+    /// Returns the bookmark of the chosen row, or Null.
     QVariant Bookmark() const { return m_list->Bookmark(); }
     QVariant Value() const override;
     QString Text() const override;
 
-    // For the cells.
+    // These are called by the cells.
     QWidget& Window() override { return m_popup; }
     QSize WantedSize() const override { return m_list->sizeHint(); }
     bool Find(const QString& text, bool beginning) override;

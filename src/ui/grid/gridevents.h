@@ -12,72 +12,77 @@ class GridControl;
 class GridDropDown;
 class QKeyEvent;
 
-/// What a grid tells and asks its host, at once and in this order. `cancel` holds at once. A host
-/// answers what it needs; several grids may share one.
+/// The events of a grid. The window that uses a grid, called its host, overrides those that it
+/// needs. They are called directly and in this order, and setting `cancel` takes effect at once.
+/// Several grids can share one object.
 ///
-/// Handlers may do anything: move, write, close the grid, its recordset or its window. A handler
-/// that raises an error counts as cancelled, and the error is told.
+/// Handlers may do anything: move to other rows, save, close the grid, its recordset or its window.
+/// If a handler throws, the error is shown to the user and the event counts as cancelled.
 class GridEvents {
 public:
     virtual ~GridEvents() = default;
 
-    /// Once, before the first other event.
+    /// Called once, before the first other event.
     virtual void AfterInit(GridControl&) {}
 
-    // A cell is edited. Values that code writes raise none of these.
+    // These are called when the user edits a cell, but not when code sets a value.
 
-    /// Every way into a cell: typing, F2, check box, combo, drop-down.
+    /// Called before a cell is opened, whether by typing, F2, a check box or a list.
     virtual void BeforeColEdit(GridColumn&, QChar /*key*/, bool& /*cancel*/) {}
     virtual void ColEdit(GridColumn&) {}
-    /// The first change on the empty line, by user or code.
+    /// Called at the first change on the empty line, by the user or by code.
     virtual void NewRow(GridControl&) {}
-    /// Each keystroke or paste; text and caret may be rewritten.
+    /// Called after each keystroke or paste. The handler may change the text and the caret.
     virtual void Change(GridColumn&) {}
     virtual void ComboSelect(GridColumn&) {}
-    /// The cell is to close with another text. Cancelled, it stays open with its text.
+    /// Called before the cell is closed with a changed text. If cancelled, it stays open with that
+    /// text.
     virtual void BeforeColUpdate(GridColumn&, const QVariant& /*oldValue*/, bool& /*cancel*/) {}
     virtual void AfterColUpdate(GridColumn&) {}
-    /// The cell is closed, also by Esc.
+    /// Called when the cell was closed, also by Esc.
     virtual void AfterColEdit(GridColumn&) {}
 
-    // A row is written.
+    // These are called when a row is saved or left.
 
     virtual void BeforeUpdate(GridControl&, bool& /*cancel*/) {}
-    /// Called inside the transaction, before the write and with the row read anew. An error thrown
-    /// here stops the write and comes back as `Error`.
+    /// Called inside the transaction, before the row is written. The row has just been read again.
+    /// An exception prevents the write and is passed to `Error`.
     virtual void BeforeWriteRow(GridControl&) {}
-    /// Inside the transaction of the write, the key known: what belongs to the record is written
-    /// here, and nothing shown. An error raised here undoes the write and comes back as `Error`.
+    /// Called inside the transaction after the row was written, when its key is known. Write here
+    /// what belongs to the record, but show nothing. An exception undoes the write and is passed to
+    /// `Error`.
     virtual void WriteRow(GridControl&, bool& /*cancel*/) {}
     virtual void AfterUpdate(GridControl&) {}
-    /// Something was not written. `shown`: set when the host has told the user; cell and row stay
-    /// in edit either way.
+    /// Called when something could not be saved. Set `shown` if the handler has informed the user.
+    /// Cell and row stay in edit in any case.
     virtual void Error(GridControl&, const DbError&, bool& /*shown*/) {}
-    /// Rows were drawn empty because the file can't be read: it may be damaged.
+    /// Called when rows were painted empty since the file can't be read. It may be damaged.
     virtual void Unreadable(GridControl&, const DbError&) {}
-    /// The user goes to another row. Cancelled, nothing moves: what hangs on this one comes first.
+    /// Called before the user moves to another row. If cancelled, he stays. Save what belongs to
+    /// the row here.
     virtual void BeforeRowChange(GridControl&, bool& /*cancel*/) {}
-    /// After every move. `lastRow` is a bookmark or Null, `lastColumn` -1 when there was none.
+    /// Called after every move. `lastRow` is a bookmark or Null; `lastColumn` is -1 when there was
+    /// none.
     virtual void RowColChange(GridControl&, const QVariant& /*lastRow*/, int /*lastColumn*/) {}
-    /// Only for the Delete key with rows marked.
+    /// Called only for the Delete key while rows are marked.
     virtual void BeforeDelete(GridControl&, bool& /*cancel*/) {}
     virtual void AfterDelete(GridControl&) {}
 
-    // Mouse and keys; points in twips of the grid.
+    // Mouse and keyboard. Points are in twips of the grid.
 
     virtual void ButtonClick(GridColumn&) {}
     virtual void HeadClick(GridColumn&) {}
     virtual void MouseDown(GridControl&, Qt::MouseButton, QPoint) {}
     virtual void MouseUp(GridControl&, Qt::MouseButton, QPoint) {}
     virtual void MouseMove(GridControl&, QPoint) {}
-    /// The current row was double-clicked, or Enter was pressed on it.
+    /// Called when the current row was double-clicked or Enter was pressed on it.
     virtual void DblClick(GridControl&) {}
-    /// Accepting the key swallows it.
+    /// If the handler accepts the event, the grid ignores the key.
     virtual void KeyDown(GridControl&, QKeyEvent&) {}
     virtual void Scroll(GridControl&) {}
     virtual void ColResize(GridColumn&, bool& /*cancel*/) {}
     virtual void RowResize(GridControl&, bool& /*cancel*/) {}
-    /// Before the move is done: what depends on the new order waits for a posted message.
+    /// Called before the column is moved. Code that needs the new order must use `PostMsg`.
     virtual void ColMove(GridColumn&, int /*order*/, bool& /*cancel*/) {}
     virtual void GroupColMove(GridControl&) {}
     virtual void SelChange(GridControl&) {}
@@ -85,27 +90,29 @@ public:
     virtual void LostFocus(GridControl&) {}
     virtual void PostEvent(GridControl&, int /*message*/) {}
 
-    // Looks: asked for drawn rows and cells only, which may be read but not moved.
+    // Called only for rows and cells that are being painted. Handlers may read values but not move
+    // to other rows.
 
     virtual void FetchRowStyle(GridControl&, const QVariant& /*bookmark*/, GridStyle&) {}
     virtual void FetchCellStyle(GridColumn&, const QVariant& /*bookmark*/, GridStyle&) {}
     virtual void FormatText(GridColumn&, QString& /*text*/, const QVariant& /*bookmark*/,
                             bool /*onPaper*/) {}
-    /// `text` is what the cell shows, of a heading or footer only what is cut; emptied, there is no
-    /// tip. `screenRow` is -1 outside the rows.
+    /// Changes the tool tip of a cell. `text` is the text of the cell, or of a heading or footer if
+    /// it is cut off. An empty text shows no tip. `screenRow` is -1 outside the rows.
     virtual void FetchCellTips(GridColumn&, int /*screenRow*/, QString& /*text*/,
                                bool /*fullyShown*/) {}
 
-    // Lists to choose from.
+    // Lists in cells.
 
-    /// The list of a column is going to be shown or searched: the host reads it here, and not
-    /// before. Only texts that are `text`, or that begin so, are asked for; empty: all.
+    /// Called before the list of a column is shown or searched, so that it is loaded only when
+    /// needed. The list must contain the texts that are equal to `text`, or begin with it if
+    /// `beginning` is set. An empty text stands for all.
     virtual void ListWanted(GridColumn&, const QString& /*text*/, bool /*beginning*/) {}
 
-    // The list of many columns, told to the host of its inner grid.
+    // These belong to a `GridDropDown` and are called for the host of the grid inside it.
 
     virtual void ListShown(GridDropDown&) {}
-    /// The value stands in the open cell, which is written right after: other cells are filled
+    /// Called when the open cell has its new value but before the cell is stored. Fill other cells
     /// here.
     virtual void RowChosen(GridDropDown&, GridColumn& /*cell*/) {}
 };

@@ -11,7 +11,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// The host of a grid that nobody answers for.
+/// The events of a grid without a host.
 GridEvents silent;
 
 }  // namespace
@@ -69,7 +69,7 @@ void GridParts::AskLooks(const Event& event) {
     try {
         Call(event);
     } catch (const std::exception&) {
-        // The cell keeps the looks it has.
+        // The cell keeps its previous look.
     }
 }
 
@@ -83,7 +83,7 @@ bool GridParts::Refuse(const DbError& error) {
 }
 
 void GridParts::TellUnreadable(const DbError& error) {
-    // One for all cells of a drawing.
+    // All cells that are painted at the same time report the error once.
     if (std::exchange(m_unreadable, error))
         return;
     QTimer::singleShot(0, &grid, [this] {
@@ -100,7 +100,7 @@ void GridParts::KeepForHandlers(std::shared_ptr<void> thing) {
 }
 
 void GridParts::LetGo() {
-    // A nested loop runs under some handler, perhaps not one of the grid's.
+    // While a nested event loop runs, a handler has not returned yet, perhaps one outside the grid.
     if (m_handlers > 0 || QThread::currentThread()->loopLevel() > 1)
         return;
     m_letGo.stop();
@@ -122,7 +122,7 @@ void GridParts::Changed(const GridColumn& column, int changes) {
 }
 
 void GridParts::PressButton(GridColumn& column) {
-    // The host may explain why a list can't be opened.
+    // The host may want to explain why the list can't be opened.
     if (column.CellButton() || column.Locked() || !column.Grid().AllowUpdate())
         Tell([&](GridEvents& host) { host.ButtonClick(column); });
     else

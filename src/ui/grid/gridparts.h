@@ -21,7 +21,7 @@
 #include <optional>
 #include <vector>
 
-/// What a grid was told about its looks and rights.
+/// The settings of a grid for its looks and for what the user may do.
 struct GridSettings {
     bool allowAddNew = false;
     bool allowUpdate = true;
@@ -44,28 +44,30 @@ struct GridSettings {
     int tipDelay = 1000;
 };
 
-/// What stands behind a grid: each part does one thing and finds the others here.
+/// The parts of a grid. Each has one task and reaches the others through this struct.
 ///
-/// "Lines" are the rows as the grid counts them, from 0 and with the empty line.
+/// A "line" is a row as the grid counts it, from 0 and including the empty line at the end.
 struct GridParts {
     explicit GridParts(GridControl& control);
     ~GridParts();
     Q_DISABLE_COPY_MOVE(GridParts)
 
-    /// Nothing: nobody is told.
+    /// Null stands for no host.
     void SetEvents(GridEvents* host);
     using Event = std::function<void(GridEvents&)>;
-    /// Calls the host. False when its handler raised an error, which was told.
+    /// Calls an event handler of the host. If it throws, shows the error and returns false.
     bool Tell(const Event& event);
-    /// Asks the host for looks, which may fail silently: nothing can be told while one paints.
+    /// Asks the host how something looks. Errors are ignored, since no message can be shown during
+    /// painting.
     void AskLooks(const Event& event);
-    /// Tells why something was not written. False, for callers to hand on.
+    /// Informs the host or the user why something was not saved. Always returns false, which
+    /// callers return in turn.
     bool Refuse(const DbError& error);
-    /// Tells the host once nobody paints any more.
+    /// Informs the host when painting has ended.
     void TellUnreadable(const DbError& error);
-    /// Lets go of something only when no handler can be working with it any more.
+    /// Keeps an object alive until no event handler can be using it any more.
     void KeepForHandlers(std::shared_ptr<void> thing);
-    /// `changes`: of `GridChange`.
+    /// Updates the grid after a column has changed. `changes` are values of `GridChange`.
     void Changed(const GridColumn& column, int changes);
     void PressButton(GridColumn& column);
 
@@ -73,7 +75,7 @@ struct GridParts {
     GridEvents* events;
     GridSettings settings;
     QString errorText;
-    /// In a list to choose from: a click takes the row.
+    /// Called when the user clicks a row. Set only in the list of a `GridDropDown`.
     std::function<void()> rowClicked;
 
     GridColumns columns;

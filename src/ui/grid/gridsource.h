@@ -2,10 +2,10 @@
 
 #include <QString>
 
-// Where the values of a grid come from. Whoever opens the grid fills these in, and its commands and
-// editors read them.
+// These describe where the values of a grid come from. The code that opens the grid sets them, and
+// its commands and editors read them.
 
-/// The table whose rows a grid shows. All is empty for rows that belong to no table.
+/// The table whose rows a grid shows. All members are empty when the rows belong to no table.
 struct GridTable {
     /// The table or view that is shown.
     QString name = {};

@@ -7,7 +7,7 @@
 
 #include <optional>
 
-/// How a row or cell looks. A host that answers for a row or cell sets only what differs.
+/// The look of a row or cell. A host sets only the members that differ from the usual look.
 struct GridStyle {
     enum class PictureAt { BeforeText, PictureAlone };
 
@@ -20,10 +20,10 @@ struct GridStyle {
     PictureAt pictureAt = PictureAt::BeforeText;
     QIcon background;
 
-    /// Later wins, where it says something.
+    /// Adds another style, whose members take precedence if they are set.
     void Add(const GridStyle& later);
-    /// "BackColor", "ForeColor" (colour numbers), "FontBold", "FontItalic" or "FontName". False
-    /// when there is no such property.
+    /// Sets "BackColor", "ForeColor" (as colour numbers), "FontBold", "FontItalic" or "FontName".
+    /// Returns false for any other property.
     bool Set(const QString& property, const QVariant& value);
     QFont FontFrom(QFont font) const;
 };

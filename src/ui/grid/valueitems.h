@@ -6,23 +6,24 @@
 
 #include <vector>
 
-/// A value as a cell without a format shows and compares it: yes/no values are "-1" and "0".
+/// Returns a value as text, as a cell without a format shows and compares it. Yes/no values are
+/// "-1" and "0".
 QString CellText(const QVariant& value);
 
-/// The values that a column offers, with the text that each shows. A value without an item shows
-/// itself, so a list made for one row leaves the others readable.
+/// The values that a column offers, with the text for each. A value that is not among them is shown
+/// as it is, so a list that was loaded for one row leaves the others readable.
 class ValueItems {
 public:
     enum Presentation : int { Plain = 0, Combo = 2, SortedCombo = 3, CheckBox = 4 };
     struct Item {
         QVariant value;
-        QString displayValue;  ///< Empty: as the value.
+        QString displayValue;  ///< Empty to show the value itself.
     };
 
     Presentation GetPresentation() const { return m_presentation; }
     void SetPresentation(Presentation presentation) { m_presentation = presentation; }
     bool IsCombo() const { return m_presentation == Combo || m_presentation == SortedCombo; }
-    /// Cells show the display text, and typed display texts are stored as their value.
+    /// Whether cells show the display text, and a typed display text is stored as its value.
     bool Translate() const { return m_translate; }
     void SetTranslate(bool on) { m_translate = on; }
 
@@ -31,13 +32,14 @@ public:
     int Count() const { return int(m_items.size()); }
     const Item& operator[](int index) const { return m_items[size_t(index)]; }
 
-    /// Of an item, in the list and in a cell that holds its value.
+    /// Returns the text of an item in the list and in a cell that has its value.
     QString ShownText(int index) const;
-    /// Letter case does not count. -1 when there is none.
+    /// Ignores letter case. Returns -1 when there is none.
     int Find(const QVariant& value) const;
-    /// By the shown text, as it is written if there is one, else in another letter case.
+    /// Finds an item by its shown text. One in the same letter case takes precedence. Returns -1
+    /// when there is none.
     int FindByText(const QString& text) const;
-    /// The first whose shown text begins so.
+    /// Returns the first item whose shown text begins with this one, or -1.
     int FindBeginning(const QString& text) const;
 
 private:

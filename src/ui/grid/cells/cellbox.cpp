@@ -20,7 +20,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// In Qt's signs: a digit or any character may be missing, all others stand for themselves.
+/// Converts the mask to Qt's notation. Digits and characters are optional, and all other signs
+/// stand for themselves.
 QString QtMask(const QString& mask) {
     QString qtMask;
     for (const QChar sign : mask) {
@@ -48,7 +49,8 @@ int BlankFrom(const QString& mask, int place) {
     return place;
 }
 
-/// The first of the mask's own signs that a caret there may have jumped over.
+/// Returns the place of the first fixed sign of the mask that the caret may have skipped on its way
+/// to `caret`.
 int JumpedFrom(const QString& mask, int caret) {
     int place = BlankFrom(mask, caret);
     while (place > 0 && !IsBlank(mask[place - 1]))
@@ -56,8 +58,9 @@ int JumpedFrom(const QString& mask, int caret) {
     return place;
 }
 
-/// What stands in the mask from `JumpedFrom` on when that is typed at the caret. The mask's own
-/// signs may be typed too: "+7944" and "944" begin the same number.
+/// Returns the text that the mask contains from `JumpedFrom` on after the user has typed `typed` at
+/// the caret. He may also type the fixed signs of the mask: "+7944" and "944" begin the same
+/// number.
 QString IntoMask(const QString& mask, int caret, const QString& typed) {
     const int from = JumpedFrom(mask, caret);
     QString text;
@@ -66,7 +69,8 @@ QString IntoMask(const QString& mask, int caret, const QString& typed) {
         const int place = from + int(text.size());
         const int blank = BlankFrom(mask, place);
         const bool fits = blank < mask.size() && Fits(sign, mask[blank]);
-        // One that fits the blank is the mask's only in its turn: the 7 of "+7", but no other.
+        // A sign that fits the next blank is taken for a fixed one only if it is next in the mask.
+        // So the first 7 in "+7" is fixed, and any other is not.
         const int own = fits ? next : int(mask.indexOf(sign, place));
         if (own >= place && own < blank && mask[own] == sign)
             text += mask.sliced(place, own + 1 - place);
@@ -74,15 +78,16 @@ QString IntoMask(const QString& mask, int caret, const QString& typed) {
             text += mask.sliced(place, blank - place) + sign;
         else if (caret == 0 && sign.isDigit() && typed[0] != mask[0] &&
                  mask.first(BlankFrom(mask, 0)).contains(typed[0]))
-            // A digit too many: the first one was the mask's, as in "79441234537".
+            // There is one digit too many, since the first one was the fixed sign of the mask, as
+            // in "79441234537".
             return IntoMask(mask, 0, mask.first(mask.indexOf(typed[0])) + typed);
         next = from + int(text.size());
     }
     return text;
 }
 
-/// Says that a digit or letter was left out. Punctuation is left out silently: the mask has its
-/// own.
+/// Tells the user that a digit or letter was refused. Punctuation is dropped silently, since the
+/// mask contains its own.
 void TellNoPlace(QChar sign, const QString& mask) {
     if (!sign.isLetterOrNumber())
         return;
@@ -93,7 +98,7 @@ void TellNoPlace(QChar sign, const QString& mask) {
         5);
 }
 
-/// In the box the end of a line is one sign, in its text two.
+/// A line break is one character in the box and two in its text.
 int PlaceInText(const MemoBox& memo, int place) {
     return place + memo.document()->findBlock(place).blockNumber();
 }
@@ -107,7 +112,7 @@ int PlaceInBox(const MemoBox& memo, int place) {
 CellBox::CellBox(const GridColumn& column, QWidget* parent) : QWidget(parent) {
     if (column.WrapText()) {
         m_memo = new MemoBox(this);
-        // It grows over the rows below, so it needs a frame of its own.
+        // The box needs a frame of its own, since it covers the rows below when it grows.
         m_memo->setFrameStyle(QFrame::Box | QFrame::Plain);
         QPalette colours = m_memo->palette();
         colours.setColor(QPalette::WindowText, colours.color(QPalette::Highlight));
@@ -146,7 +151,7 @@ QString CellBox::Text() const {
     if (m_memo)
         return m_memo->Text();
     const QString text = m_line->text();
-    // The signs of the mask alone are no text.
+    // Without any input, the box contains only the signs of the mask.
     return !m_line->inputMask().isEmpty() && text == m_blank ? QString() : text;
 }
 
@@ -158,7 +163,7 @@ void CellBox::SetText(const QString& text) {
     if (m_memo) {
         m_memo->SetText(text);
     } else {
-        // A stored text may be longer than what can be typed; none is cut.
+        // A stored text may be longer than `m_maxLength` and must not be cut.
         if (m_maxLength > 0)
             m_line->setMaxLength(std::max(m_maxLength, int(text.size())));
         m_line->setText(text);
@@ -204,7 +209,7 @@ void CellBox::PlaceCaret(QPoint point) {
 }
 
 int CellBox::HeightOfLines() const {
-    // The layout of a plain text counts its height in lines.
+    // The layout of a plain text measures its height in lines.
     const QTextDocument& text = *m_memo->document();
     return int(text.size().height()) * m_memo->fontMetrics().lineSpacing() +
            2 * (int(text.documentMargin()) + m_memo->frameWidth() + 1);
@@ -230,7 +235,7 @@ void CellBox::TypeIntoMask(QChar sign) {
     if (text == IntoMask(m_mask, m_typedAt, m_typed))
         return TellNoPlace(sign, m_mask);
     const int from = JumpedFrom(m_mask, m_typedAt);
-    // The mask's own signs are no input yet, so the selected value stays until a blank is filled.
+    // Typing only fixed signs is no input yet, so the selected value stays until a blank is filled.
     if (!m_line->hasSelectedText() || from + text.size() > BlankFrom(m_mask, from)) {
         if (m_line->hasSelectedText())
             m_line->del();
@@ -252,16 +257,16 @@ bool CellBox::eventFilter(QObject*, QEvent* event) {
 }
 
 void CellBox::inputMethodEvent(QInputMethodEvent* event) {
-    // The view sends here what opened the cell.
+    // The view sends the event that opened the cell to this widget.
     QCoreApplication::sendEvent(&Field(), event);
 }
 
 void CellBox::resizeEvent(QResizeEvent*) {
-    // One line stands at the top of a high row, like the text of the closed cell.
+    // In a high row, a single line stands at the top, as the text does in a closed cell.
     const int lineHeight = fontMetrics().height() + 3;
     Field().setGeometry(0, 0, width(), m_memo ? height() : std::min(height(), lineHeight));
     if (m_memo) {
-        // Lines that were scrolled away before the box grew have room again.
+        // Lines that were scrolled away before the box grew are visible again.
         m_memo->verticalScrollBar()->setValue(0);
         m_memo->ensureCursorVisible();
     }

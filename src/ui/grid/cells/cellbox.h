@@ -6,7 +6,8 @@ class GridColumn;
 class MemoBox;
 class QLineEdit;
 
-/// What a cell is typed into: one line, or many in a column that wraps its texts.
+/// The widget in which the text of an open cell is edited. It has several lines if the column wraps
+/// its texts.
 class CellBox : public QWidget {
     Q_OBJECT
 
@@ -14,23 +15,23 @@ public:
     CellBox(const GridColumn& column, QWidget* parent);
 
     QString Text() const;
-    /// The caret stays where it was. A text that does not fit the mask takes the mask off.
+    /// Keeps the position of the caret. If the text does not fit the mask, the mask is removed.
     void SetText(const QString& text);
     int SelStart() const;
     int SelLength() const;
     void Select(int start, int length);
-    /// As a click there does; in pixels of the parent.
+    /// Sets the caret as a click at this point does. The point is in pixels of the parent.
     void PlaceCaret(QPoint point);
-    /// As the user does, in place of the selection.
+    /// Replaces the selection by the text, as if the user typed it.
     void Type(const QString& text);
-    /// Returns the height that shows all lines of a box for many lines.
+    /// Returns the height that a box with several lines needs to show them all.
     int HeightOfLines() const;
     bool IsMultiline() const { return m_memo; }
-    /// The widget that has the keyboard.
+    /// Returns the widget that gets the keyboard input.
     QWidget& Field() const;
 
 Q_SIGNALS:
-    /// By the user, also a paste.
+    /// Emitted when the user has typed or pasted something.
     void Typed();
     void LineCountChanged();
 
@@ -40,16 +41,16 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    /// Signs of the mask that the caret jumps over may be typed too, and are skipped. A
-    /// character without a place in the mask changes nothing, not even the selection.
+    /// Types a character into the mask. The user may also type fixed signs that the caret would
+    /// skip. A character that does not fit the mask changes nothing, not even the selection.
     void TypeIntoMask(QChar sign);
 
     QLineEdit* m_line = nullptr;
     MemoBox* m_memo = nullptr;
     QString m_mask;
-    QString m_typed;  ///< into the mask, since the caret was last moved
+    QString m_typed;  ///< typed into the mask since the caret was last moved
     int m_typedAt = 0;
-    QString m_blank;  ///< what a mask shows without a text
+    QString m_blank;  ///< the text of the box while the mask is empty
     int m_maxLength = 0;
     bool m_setting = false;
 };

@@ -18,8 +18,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Returns true, and shows a notice, when reading the row anew has brought another value than the
-/// one that the user saw.
+/// Shows a notice and returns true if another user has changed the value that the user saw.
 bool WarnOfUnseenChange(const GridColumn& column, const QVariant& seen) {
     const bool differs = CellText(seen) != CellText(column.Value());
     if (differs)
@@ -59,14 +58,15 @@ bool CellEditor::Open(GridColumn& column, QChar key) {
     Start(column, EditedText(column, column.Value()));
     m_box = new CellBox(column, m_parts.view.viewport());
     m_box->SetText(m_openedText);
-    // It may write the ends of lines in another way, which is no change of the user's.
+    // The box may write line breaks in another way, which must not count as a change.
     m_openedText = m_box->Text();
     m_box->Select(0, int(m_openedText.size()));
     m_box->Field().installEventFilter(this);
     connect(m_box, &CellBox::Typed, this, &CellEditor::Typed);
     connect(m_box, &CellBox::LineCountChanged, this, &CellEditor::PlaceBox);
     m_parts.view.OpenBox(m_index);
-    // Typing replaces the selection, and must not wipe out a text that the user has never read.
+    // If the user has not seen the new text, it is not selected, so that typing does not replace
+    // it.
     if (isUnseen && m_box)
         m_box->Select(int(m_openedText.size()), 0);
     m_parts.Tell([&](GridEvents& events) { events.ColEdit(column); });
@@ -85,19 +85,19 @@ void CellEditor::Toggle(GridColumn& column) {
     if (!Close())
         return;
     const QVariant value = column.Value();
-    // When another user has just set the tick, a click that was meant to set it must not clear it.
+    // If another user has just set the tick, a click that was meant to set it must not clear it.
     if (!MayOpen(column, u' ') || WarnOfUnseenChange(column, value))
         return;
     Start(column, CellText(value));
     m_parts.Tell([&](GridEvents& events) { events.ColEdit(column); });
     if (IsOpenIn(column)) {
         SetValue(IsTicked(value) ? 0 : -1);
-        // The refusal was told; `Close` would tell it again.
+        // The user has seen the error already; `Close` would show it again.
         if (!m_parts.row.Begin())
             return Cancel();
         m_parts.Tell([&](GridEvents& events) { events.Change(column); });
     }
-    // A refused tick has no text to keep.
+    // A refused tick has no text that should be kept.
     if (!Close())
         Cancel();
 }
@@ -105,7 +105,7 @@ void CellEditor::Toggle(GridColumn& column) {
 bool CellEditor::Close() {
     if (!IsOpen())
         return true;
-    // The host is still asked about this text.
+    // The host is still handling `BeforeColUpdate` for this text.
     if (m_isAsking)
         return false;
     GridColumn& column = *m_column;
@@ -167,7 +167,7 @@ void CellEditor::RemoveBox() {
     if (!m_box)
         return;
     m_text = m_box->Text();
-    // It lives on until the program is idle, and may still get a key.
+    // The box exists until the program is idle and may still receive a key.
     m_box->disconnect(this);
     m_parts.view.CloseBox(*std::exchange(m_box, nullptr));
 }
@@ -186,7 +186,7 @@ QVariant CellEditor::Stored() const {
 std::optional<QVariant> CellEditor::Meant() const {
     if (m_exact)
         return m_exact;
-    // An untouched date keeps the time that its format hides.
+    // A date that was not edited keeps its time, even if the format hides it.
     if (Text() == m_openedText)
         return Stored();
     if (m_column->DropDownList() && !CellList::Has(*m_column, Text()))
@@ -254,7 +254,8 @@ QWidget* CellEditor::createEditor(QWidget*, const QStyleOptionViewItem&, const Q
 }
 
 void CellEditor::destroyEditor(QWidget* editor, const QModelIndex&) const {
-    // It may be closed by a box that one of its own keys has opened.
+    // The editor may be in use: one of its key handlers may have opened the message box that closes
+    // it.
     DestroyWhenIdle(editor);
 }
 
@@ -263,7 +264,7 @@ void CellEditor::updateEditorGeometry(QWidget*, const QStyleOptionViewItem&,
     PlaceBox();
 }
 
-/// Keeps the caret in sight: the box ends at the edge of the grid, and grows with its lines.
+/// Keeps the caret visible: the box ends at the edge of the grid, and grows with its lines.
 void CellEditor::PlaceBox() const {
     if (!m_column || !m_box)
         return;
@@ -291,11 +292,11 @@ bool CellEditor::eventFilter(QObject*, QEvent* event) {
             m_selection = {m_box->SelStart(), m_box->SelLength()};
             return false;
         case QEvent::MouseButtonDblClick:
-            // The first click has opened the cell.
+            // The first click has opened the cell already.
             m_parts.Tell([&](GridEvents& events) { events.DblClick(m_parts.grid); });
             return !m_box;
         case QEvent::ShortcutOverride:
-            // Esc belongs to the cell before the window gets it.
+            // Esc closes the cell, not the window.
             if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape)
                 event->accept();
             return false;

@@ -14,8 +14,8 @@
 class GridColumn;
 struct GridParts;
 
-/// The cell that is open for typing. Only the grid closes it: a box that loses the focus, or that
-/// Qt wants to close, stays.
+/// Edits the current cell. Only the grid closes it: it stays open when the focus moves to another
+/// window or when Qt tries to close it.
 class CellEditor : public QStyledItemDelegate {
     Q_OBJECT
 
@@ -25,30 +25,34 @@ public:
     bool IsOpen() const { return m_column; }
     bool IsOpenIn(const GridColumn& column) const { return m_column == &column; }
     int Line() const { return m_index.row(); }
-    /// Nothing while it is closed, and for a check box.
+    /// Returns null while no cell is open, and for a check box.
     CellBox* Box() const { return m_box; }
     CellList& List() { return m_list; }
 
-    /// Every way into a cell of the current row; `key` is what was typed. False when it stays
-    /// closed.
+    /// Opens a cell of the current row, however the user does it. `key` is the character that he
+    /// typed. Returns false when the cell may not be opened.
     bool Open(GridColumn& column, QChar key = {});
-    /// A click or Space on a check box.
+    /// Changes a check box after a click or Space.
     void Toggle(GridColumn& column);
-    /// Writes the text into the row. False when it was refused: text, caret and focus stay.
+    /// Writes the text into the row and closes the cell. Returns false when the value was refused;
+    /// the cell then stays open with its text.
     bool Close();
-    /// Without its text. What this cell alone began is dropped too.
+    /// Closes the cell without storing its text. If the row was only changed in this cell, that
+    /// change is discarded too.
     void Cancel();
+    /// Gives the keyboard back to the open cell.
     void TakeFocus();
-    /// Before its line or column goes; the text is kept.
+    /// Must be called before the cell's line or column is removed. The text is kept.
     void RemoveBox();
 
-    // By the host: raises no event.
+    // These are called by the host and call none of its event handlers.
     QString Text() const { return m_box ? m_box->Text() : m_text; }
     void SetText(const QString& text);
     QVariant Value() const;
     void SetValue(const QVariant& value);
 
-    /// The row became pending by what happens in this cell, or shall stay so.
+    /// Call these when editing this cell has begun the edit of the row, and when that edit should
+    /// outlast the cell.
     void RowBegun() { m_beganRow = true; }
     void KeepRow() { m_beganRow = false; }
 
@@ -68,7 +72,8 @@ private:
     void Typed();
     void Complete(const QString& typed);
     void Choose(const QVariant& value, GridDropDown* dropDown);
-    /// What the row holds, and what is meant by the text: nothing when the list lacks it.
+    /// `Stored` returns the value in the row. `Meant` returns the value for the typed text, or null
+    /// when the column's list does not contain it.
     QVariant Stored() const;
     std::optional<QVariant> Meant() const;
     bool Store();
@@ -79,11 +84,11 @@ private:
     QPersistentModelIndex m_index;
     QPointer<CellBox> m_box;
     CellList m_list;
-    QString m_text;  ///< Of a check box.
+    QString m_text;  ///< The text of a check box.
     QString m_openedText;
-    std::optional<QVariant> m_exact;  ///< While the text is the one that this value gave.
-    std::pair<int, int> m_selection;  ///< Start and length, while the focus is elsewhere.
+    std::optional<QVariant> m_exact;  ///< The value that was set, until the user changes the text.
+    std::pair<int, int> m_selection;  ///< Start and length, while another widget has the focus.
     bool m_beganRow = false;
     bool m_isAsking = false;
-    bool m_isDeleting = false;  ///< The last key took signs away.
+    bool m_isDeleting = false;  ///< The last key was Backspace or Delete.
 };

@@ -47,7 +47,7 @@ void CellList::Open(GridColumn& column, const QString& typed) {
         return;
     m_isMoved = false;
     m_dropDown = column.DropDown();
-    // The click that opens it anew may come from the old one.
+    // The old list may still be handling the click that opens the new one.
     m_parts.KeepForHandlers(std::move(m_items));
     if (!m_dropDown)
         m_items = std::make_shared<ItemPopup>(column.Items());
@@ -56,7 +56,7 @@ void CellList::Open(GridColumn& column, const QString& typed) {
     QWidget& window = popup.Window();
     window.setFont(m_parts.grid.font());
     window.installEventFilter(this);
-    // Else a click on the cell's button would close the list and open it again.
+    // Otherwise a click on the cell's button would close the list and open it again.
     window.setAttribute(Qt::WA_NoMouseReplay);
     window.setGeometry(PlaceAtCell(m_parts.grid.CellOnScreen(column), popup.WantedSize()));
     const QString text = m_parts.cell.Text();
@@ -123,11 +123,11 @@ bool CellList::Press(const QKeyEvent& event) {
             break;
         case Qt::Key_Tab:
         case Qt::Key_Backtab:
-            // Takes the line that the user went to, and goes on to the next cell.
+            // Takes the chosen line if the user moved to it, and goes on to the next cell.
             return m_isMoved && Choose() && m_parts.cell.IsOpen();
         case Qt::Key_Return:
         case Qt::Key_Enter:
-            // A text of the user's own goes on to close the cell.
+            // If no line is chosen, the typed text stays and Enter closes the cell.
             return Choose();
         default:
             return false;
@@ -149,7 +149,7 @@ bool CellList::Choose() {
 }
 
 bool CellList::eventFilter(QObject*, QEvent* event) {
-    // An open popup gets the keys meant for the cell.
+    // An open popup receives the keys that are meant for the cell.
     if (event->type() != QEvent::KeyPress || !m_parts.cell.Box())
         return false;
     QCoreApplication::sendEvent(&m_parts.cell.Box()->Field(), event);

@@ -12,8 +12,8 @@ class GridDropDown;
 class QKeyEvent;
 struct GridParts;
 
-/// The list under an open cell: the column's items, or the list of many columns attached to it.
-/// The keyboard stays with the cell.
+/// The list under an open cell. It shows the column's items, or the `GridDropDown` that is attached
+/// to the column. The cell keeps the keyboard focus.
 class CellList : public QObject {
     Q_OBJECT
 
@@ -22,34 +22,34 @@ public:
 
     static bool Exists(const GridColumn& column);
     bool IsOpen() const;
-    /// Lets the host read what is looked for.
+    /// Lets the host load the entries that are needed.
     void Read(GridColumn& column, const QString& text, bool beginning);
-    /// Opens the cell too; nothing happens when that is refused.
+    /// Opens the cell and its list. Does nothing when the cell may not be opened.
     void Open(GridColumn& column, const QString& typed = {});
     void Close();
-    /// True when the open list took the key.
+    /// Returns true when the open list has handled the key.
     bool Press(const QKeyEvent& event);
 
-    /// Something was typed into the open cell.
+    /// Updates the list after the user has typed into the open cell.
     void Follow(GridColumn& column, const QString& typed);
-    /// The first text of the list that begins so; empty when there is none.
+    /// Returns the first text of the list that begins with `typed`, or an empty text.
     QString Completion(GridColumn& column, const QString& typed);
     static bool Has(const GridColumn& column, const QString& text);
 
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 Q_SIGNALS:
-    /// The list is closed by then. Nothing for a column's own items.
+    /// Emitted after the list was closed. `dropDown` is null when a column's own item was chosen.
     void Chosen(const QVariant& value, GridDropDown* dropDown);
 
 private:
     CellPopup* Popup() const;
     void MoveBy(int lines);
-    /// False when no line is chosen.
+    /// Takes the chosen line. Returns false when there is none.
     bool Choose();
 
     GridParts& m_parts;
     std::shared_ptr<CellPopup> m_items;
     QPointer<GridDropDown> m_dropDown;
-    bool m_isMoved = false;  ///< The user went to a line by the keys.
+    bool m_isMoved = false;  ///< The user chose a line with the arrow keys.
 };

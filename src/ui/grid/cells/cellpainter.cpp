@@ -66,7 +66,7 @@ void CellPainter::Paint(QPainter& painter, const QRect& exposed) const {
     }
     if (const GridColumn* column = m_parts.cursor.Column())
         PaintButton(painter, *column);
-    // Without a current cell, a frame around the whole area shows that the keyboard is here.
+    // If no cell is current, a frame round all rows shows that the grid has the focus.
     if (m_parts.frame.HasFocus() && m_parts.cursor.Line() < 0)
         PaintFocusFrame(painter, view.viewport()->rect(), view.palette());
 }
@@ -126,7 +126,7 @@ void CellPainter::PaintCell(QPainter& painter, const QRect& rect, const GridColu
     if (!joinsAbove && !isTypedIn)
         PaintContent(painter, rect.adjusted(margin, 0, -margin - 1, -1), column, row, style);
 
-    // A line of one device pixel, however the screen is scaled.
+    // The line is one physical pixel wide, whatever the scale of the screen is.
     painter.setPen(QPen(LineColor(row.palette), 0));
     painter.drawLine(rect.topRight(), rect.bottomRight());
     if (!joinsBelow)
@@ -146,7 +146,7 @@ void CellPainter::PaintContent(QPainter& painter, QRect rect, const GridColumn& 
     if (column.Items().GetPresentation() == ValueItems::CheckBox)
         return PaintTick(painter, rect, column, row.line, *style.backColor);
     const int textHeight = painter.fontMetrics().height();
-    // One line stands in the middle of a low row and keeps its place in a high one.
+    // In a low row, a single line is centred; in a high one it stays near the top.
     const int top = std::max(0, (std::min(rect.height(), textHeight + 5) - textHeight) / 2);
     if (!style.picture.isNull()) {
         const bool isAlone = style.pictureAt == GridStyle::PictureAt::PictureAlone;
@@ -158,7 +158,8 @@ void CellPainter::PaintContent(QPainter& painter, QRect rect, const GridColumn& 
     }
     const QFont font = painter.font();
     painter.setFont(style.FontFrom(font));
-    // A swatch hides its number on purpose.
+    // If text and background have the same colour, the column shows only colours, so the text must
+    // stay invisible.
     const bool isSwatch = style.foreColor == style.backColor;
     painter.setPen(isSwatch ? *style.foreColor : LegibleOn(*style.backColor, *style.foreColor));
     rect.setTop(rect.top() + top);
@@ -172,7 +173,7 @@ void CellPainter::PaintTick(QPainter& painter, const QRect& rect, const GridColu
                             int line, const QColor& back) const {
     QStyleOptionButton option;
     option.palette = m_parts.grid.palette();
-    // On a pale row of a dark screen an empty dark box would look filled.
+    // On a light row in a dark palette, an empty dark check box would look filled.
     if (option.palette.color(QPalette::Base).lightnessF() < 0.5 && back.lightnessF() >= 0.5) {
         option.palette.setColor(QPalette::Base, back);
         option.palette.setColor(QPalette::Text, LegibleOn(back, Qt::black));
@@ -268,7 +269,7 @@ bool CellPainter::IsSame(const GridColumn& column, int line, int neighbour) cons
     const int records = m_parts.model.Records();
     if (line >= records || neighbour >= records)
         return false;
-    // A group ends where the one that holds it does.
+    // A group also ends where the group that contains it ends.
     const QList<GridColumn*>& grouped = m_parts.columns.Grouped();
     const qsizetype outer = std::max<qsizetype>(grouped.indexOf(&column), 0);
     return Text(column, line) == Text(column, neighbour) &&

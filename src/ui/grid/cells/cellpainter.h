@@ -11,12 +11,12 @@ class GridColumn;
 class QPainter;
 struct GridParts;
 
-/// Draws cells. The host is asked for drawn rows and cells only.
+/// Paints cells. Asks the host only about rows and cells that are painted.
 class CellPainter {
 public:
     explicit CellPainter(GridParts& parts) : m_parts(parts) {}
 
-    /// What all cells of a row share.
+    /// The properties that all cells of a row share.
     struct Row {
         int line = -1;
         QPalette palette;
@@ -24,7 +24,7 @@ public:
         GridStyle style;
         bool isCurrent = false;
         bool isMarked = false;
-        /// The first row on the page or screen: a merged cell has its text there.
+        /// True for the first row on the page or screen, in which merged cells show their text.
         bool isFirst = false;
         bool onPaper = false;
     };
@@ -34,17 +34,18 @@ public:
     void PaintCell(QPainter& painter, const QRect& rect, const GridColumn& column,
                    const Row& row) const;
 
-    /// What a cell shows, the host asked.
+    /// Returns the text that the cell shows, after the host could change it.
     QString Text(const GridColumn& column, int line, bool onPaper = false) const;
+    /// Returns whether the cell has room for its whole text.
     bool ShowsWhole(const GridColumn& column, int line) const;
     bool MergesCells() const;
-    /// The button in the current cell; empty without one.
+    /// Returns the place of the button in the current cell. Empty when the column has none.
     QRect ButtonRect(const GridColumn& column) const;
-    /// The rest of a cell, where its text is typed.
+    /// Returns the rest of the cell, where its text is edited.
     QRect BoxRect(const GridColumn& column, int line) const;
 
     static QColor LineColor(const QPalette& palette);
-    /// Numbers and dates stand at the right unless the column says otherwise.
+    /// Numbers and dates are aligned to the right unless the column has another alignment.
     static Qt::Alignment AlignmentOf(const GridColumn& column);
 
 private:

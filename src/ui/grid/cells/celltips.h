@@ -6,14 +6,14 @@
 
 struct GridParts;
 
-/// The tip of the heading, cell or footer under the mouse.
+/// Shows the tool tip of the heading, cell or footer under the mouse.
 class CellTips : public QObject {
     Q_OBJECT
 
 public:
     explicit CellTips(GridParts& parts);
 
-    /// In the grid's own pixels.
+    /// Called when the mouse has moved. `point` is in pixels of the grid.
     void Follow(QPoint point);
     void Hide();
 
@@ -23,5 +23,5 @@ private:
     GridParts& m_parts;
     QTimer m_delay;
     QPoint m_point;
-    QRect m_cell;  ///< While its tip is shown.
+    QRect m_cell;  ///< The cell whose tip is shown.
 };

@@ -29,7 +29,7 @@ QStringList BreakText(const QPainter& painter, int width, QString text, int line
     return broken;
 }
 
-/// The "…" is measured right only where nothing else ends a line.
+/// Removes line breaks, since Qt places the "…" correctly only in a text without them.
 QString WithoutBreaks(QString text) {
     static const QRegularExpression breaks(u"[\\r\\n\\x{2028}]+"_s);
     return text.replace(breaks, u" "_s);

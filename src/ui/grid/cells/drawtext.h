@@ -5,7 +5,7 @@
 
 class QPainter;
 
-/// Draws a text in at most so many lines, broken between words. Only whole lines are drawn, and
-/// what has no room ends in "…".
+/// Draws a text in at most `lines` lines, which are broken between words. Only whole lines are
+/// drawn, and a text that is too long ends in "…".
 void DrawText(QPainter& painter, const QRect& rect, Qt::Alignment alignment, const QString& text,
               int lines = 1);

@@ -40,7 +40,8 @@ ItemPopup::ItemPopup(const ValueItems& items) : m_model(items) {
 }
 
 bool ItemPopup::event(QEvent* event) {
-    // A popup closes itself at a click elsewhere, but a scroll area drops clicks off its viewport.
+    // A popup closes when the user clicks outside it, but a scroll area ignores clicks outside its
+    // viewport.
     if (event->type() == QEvent::MouseButtonPress &&
         !rect().contains(static_cast<QMouseEvent*>(event)->position().toPoint())) {
         hide();
@@ -53,7 +54,7 @@ QSize ItemPopup::WantedSize() const {
     constexpr int mostLines = 8;
     const int lines = std::min(mostLines, int(m_model.order.size()));
     const int frame = 2 * frameWidth();
-    // The widths of the first items tell enough; all of them may be 32767.
+    // Only the first items are measured, since there may be 32767 of them.
     return {sizeHintForColumn(0) + frame + verticalScrollBar()->sizeHint().width(),
             std::max(lines, 1) * std::max(sizeHintForRow(0), fontMetrics().height()) + frame};
 }

@@ -8,7 +8,7 @@
 
 #include <vector>
 
-/// The items of a column as a list.
+/// A list that shows the items of a column.
 class ItemPopup : public QListView, public CellPopup {
     Q_OBJECT
 
@@ -27,7 +27,7 @@ protected:
     bool event(QEvent* event) override;
 
 private:
-    /// In the order in which they are offered.
+    /// The items in the order in which the user sees them.
     class Model : public QAbstractListModel {
     public:
         explicit Model(const ValueItems& items);

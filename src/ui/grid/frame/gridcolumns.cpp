@@ -78,7 +78,7 @@ GridColumn& GridColumns::Append(const QString& field, const QString& caption) {
 }
 
 GridColumn& GridColumns::Add(const QString& field, const QString& caption) {
-    // The first real column takes the place of the two empty ones.
+    // The first column replaces the two empty ones.
     if (IsEmptyState()) {
         Retire(*m_columns[1]);
         Retire(*m_columns[0]);

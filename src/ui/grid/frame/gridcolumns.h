@@ -7,16 +7,16 @@
 struct GridParts;
 class Recordset;
 
-/// What a change of a column asks the grid to do.
+/// Says what the grid must update after a column has changed.
 enum GridChange : int {
     CellsChange = 1,
     HeadingChange = 2,
     FooterChange = 4,
-    PlacesChange = 8,  ///< widths, order, visible ones
+    PlacesChange = 8,  ///< widths, order and visibility
     FieldChange = 16,
 };
 
-/// The columns of a grid, by their index and in their order on screen.
+/// The columns of a grid, by index and in their order on screen.
 class GridColumns {
 public:
     explicit GridColumns(GridParts& parts);
@@ -25,7 +25,7 @@ public:
 
     int Count() const { return int(m_columns.size()); }
     GridColumn& operator[](int index) const { return *m_columns[index]; }
-    /// -1 once it is removed.
+    /// Returns -1 for a column that was removed.
     int IndexOf(const GridColumn& column) const { return int(m_columns.indexOf(&column)); }
     GridColumn* Find(const QString& key) const;
     static int FieldOf(const GridColumn& column) { return column.m_field.number; }
@@ -35,18 +35,21 @@ public:
     void Move(GridColumn& column, int order);
     const QList<GridColumn*>& Grouped() const { return m_grouped; }
     void Group(const QList<GridColumn*>& columns);
-    /// As they stand on screen: the grouped ones first. Hidden ones are in their places.
+    /// Returns the columns in their order on screen, with the grouped ones first. Hidden columns
+    /// are included.
     QList<GridColumn*> OnScreen() const;
-    /// The first the cursor can stand on from that place on screen; nothing when there is none.
+    /// Returns the first column that the cursor can enter, beginning at `place` and going left or
+    /// right by `step`. Returns null when there is none.
     GridColumn* FocusableFrom(qsizetype place, int step) const;
 
+    /// Returns whether the grid has only the two columns that it shows without data.
     bool IsEmptyState() const;
     void Clear();
     GridColumn& Add(const QString& field, const QString& caption);
     void Remove(GridColumn& column);
-    /// One for each field but pictures.
+    /// Creates a column for each field except pictures.
     void MakeFrom(Recordset& rows);
-    /// Finds the fields of the recordset, which may be other ones now.
+    /// Finds each column's field in the recordset, which may have changed.
     void Link(Recordset* rows);
 
 private:

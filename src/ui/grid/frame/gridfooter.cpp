@@ -21,8 +21,8 @@ int WidthOf(const QString& total, const QFontMetrics& metrics) {
     return width + 2 * margin + 2;
 }
 
-/// Returns the place of the total in `cells[index]`: its cell, widened over as many empty
-/// neighbours as it needs. What lies left of `freeFrom` belongs to another total.
+/// Returns the place for the total in `cells[index]`: its own cell, and as many empty cells beside
+/// it as it needs. Cells left of `freeFrom` are used by another total.
 QRect RoomFor(const std::vector<PlacedCell>& cells, size_t index, int width, int freeFrom) {
     QRect room = cells[index].rect;
     const int firstStep = CellPainter::AlignmentOf(cells[index].column) == Qt::AlignRight ? -1 : 1;

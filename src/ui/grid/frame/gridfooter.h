@@ -7,7 +7,7 @@
 class GridColumn;
 struct GridParts;
 
-/// A column and where it is drawn in one row.
+/// A column and the place of its cell in a row.
 struct PlacedCell {
     const GridColumn& column;
     QRect rect;
@@ -25,7 +25,7 @@ class GridFooter : public QWidget {
 public:
     explicit GridFooter(GridParts& parts);
 
-    /// As high as the footer with the most lines.
+    /// The footer is as high as its longest text.
     QSize sizeHint() const override;
 
 protected:

@@ -32,7 +32,7 @@ GridFrame::GridFrame(GridParts& parts)
     });
     connect(inner, &QScrollBar::valueChanged, &m_scrollBar, &QScrollBar::setValue);
     connect(&m_scrollBar, &QScrollBar::valueChanged, inner, &QScrollBar::setValue);
-    // Only what the user does to a scroll bar is an action.
+    // Only scrolling by the user emits this signal, not scrolling by the program.
     for (const QScrollBar* bar : {&m_scrollBar, parts.view.verticalScrollBar()}) {
         connect(bar, &QScrollBar::actionTriggered, this, [this] {
             m_parts.Tell([this](GridEvents& events) { events.Scroll(m_parts.grid); });
@@ -67,7 +67,7 @@ void GridFrame::PlaceColumns() {
         return;
     }
     const QScopedValueRollback placing(m_placing, true);
-    // A scroll bar that comes or goes changes the room for the last column.
+    // Another width can show or hide a scroll bar, which changes the room for the last column.
     for (int tries = 0; tries < 3; ++tries) {
         m_placeAgain = false;
         PlaceOnce();
@@ -142,7 +142,7 @@ void GridFrame::TellMouseMove(const QWidget& part, QPoint point) {
 }
 
 void GridFrame::FollowFocus(const QWidget* now) {
-    // Lists, menus, boxes and other windows take nothing from the grid.
+    // The grid counts as focused while a list, menu, message box or other window has the focus.
     if (!now || now->window() != m_parts.grid.window())
         return;
     const bool hasFocus = now == &m_parts.grid || m_parts.grid.isAncestorOf(now);

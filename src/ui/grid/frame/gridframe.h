@@ -9,8 +9,8 @@
 
 struct GridParts;
 
-/// What stands around the rows: headings, record selectors, footers, the area for groups and the
-/// scroll bar below them. Knows what lies where, and whether the grid has the focus.
+/// The parts around the rows: headings, record selectors, footers, the area for groups and the
+/// scroll bar. Knows which part is at a point, and whether the grid has the focus.
 class GridFrame : public QObject {
     Q_OBJECT
 
@@ -19,21 +19,25 @@ public:
 
     GroupArea& Area() { return m_area; }
 
-    /// Shows what the settings ask for, as high as it has to be.
+    /// Shows or hides the parts as the settings require, and updates their heights.
     void LayOut();
-    /// Columns in their order, as wide as they are.
+    /// Updates the order, the visibility and the widths of the columns on screen.
     void PlaceColumns();
     void FollowScrolling();
     int FooterHeight() const { return m_footer.sizeHint().height(); }
 
-    /// Returns whether the grid or its open cell has the keyboard in its window.
+    /// Returns whether the grid or its open cell has the focus in its window. Another window may be
+    /// active.
     bool HasFocus() const { return m_hasFocus; }
 
     GridControl::Place PlaceAt(QPoint point) const;
-    /// A mouse event of a part of the grid, with the point in twips of the grid.
+    /// A mouse event of `GridEvents`. The point is in twips of the grid.
     using MouseEvent = void (GridEvents::*)(GridControl&, Qt::MouseButton, QPoint);
+    /// These inform the host about a mouse event in a part of the grid. `point` is in pixels of
+    /// that part.
     void TellMouse(const QWidget& part, QPoint point, MouseEvent event, Qt::MouseButton button);
-    /// After the right button the grid emits `customContextMenuRequested`, in its own pixels.
+    /// If the right button was released, the grid also emits `customContextMenuRequested`, in
+    /// pixels of the grid.
     void TellMouseUp(const QWidget& part, QPoint point, Qt::MouseButton button);
     void TellMouseMove(const QWidget& part, QPoint point);
 

@@ -28,7 +28,8 @@ QColor HeadColor(const GridColumn& column, const QPalette& palette) {
     return palette.color(QPalette::ButtonText);
 }
 
-/// A triangle, and the level beside it when the sort has several. Gives the width it took.
+/// Paints the triangle of a sorted column, and its level when several columns are sorted. Returns
+/// the width that it needed.
 int PaintSortMark(QPainter& painter, const QRect& rect, const QString& name) {
     if (name.isEmpty())
         return 0;
@@ -94,7 +95,7 @@ GridColumn* GridHeader::ColumnAt(int x) const {
 
 GridColumn* GridHeader::EdgeAt(int x) const {
     const int reach = style()->pixelMetric(QStyle::PM_HeaderGripMargin, nullptr, this);
-    // From the right: a column of no width can be pulled open.
+    // Searches from the right, so that a column of width 0 can be made wider again.
     const QList<GridColumn*> columns = m_parts.columns.OnScreen();
     for (auto column = columns.rbegin(); column != columns.rend(); ++column) {
         const int index = (*column)->ColIndex();

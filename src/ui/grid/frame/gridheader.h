@@ -6,7 +6,8 @@
 class GridColumn;
 struct GridParts;
 
-/// The headings. The user sizes columns here and drags them to another place or into a group.
+/// The headings. Here the user changes the widths of columns and drags them to another place or
+/// into a group.
 class GridHeader : public QHeaderView {
     Q_OBJECT
 
@@ -24,7 +25,8 @@ protected:
     bool viewportEvent(QEvent* event) override;
 
 private:
-    /// The column whose right edge is there, when the user may move it.
+    /// Returns the column whose right edge is at this place, or null when the user may not move
+    /// that edge.
     GridColumn* EdgeAt(int x) const;
     GridColumn* ColumnAt(int x) const;
 
@@ -32,10 +34,10 @@ private:
     QPointer<GridColumn> m_pressed;
     QPointer<GridColumn> m_sized;
     QPoint m_pressPoint;
-    int m_widthBefore = 0;  ///< Of the sized column, in twips.
+    int m_widthBefore = 0;  ///< The width before the drag, in twips.
     int m_shownBefore = 0;
 };
 
-/// A heading as it is drawn in the header and in the area for groups.
+/// Paints a heading, in the header or in the area for groups.
 void PaintHeading(QPainter& painter, const QRect& rect, const GridColumn& column,
                   const QWidget& widget, int lines);

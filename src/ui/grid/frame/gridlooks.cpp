@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-// The looks of a grid and the places in it.
+// These functions set how the grid looks, and find what is at a point.
 
 template <class T>
 void GridControl::Set(T GridSettings::*member, const T& value) {

@@ -4,8 +4,8 @@
 
 struct GridParts;
 
-/// The record selectors beside the rows: they mark rows, show which is current and edited, and take
-/// the drag that makes all rows higher.
+/// The record selectors beside the rows. The user marks rows here and drags their edges to change
+/// the height of all rows. They also show which row is current and whether it is being edited.
 class GridSelectors : public QHeaderView {
     Q_OBJECT
 
@@ -26,7 +26,7 @@ private:
 
     GridParts& m_parts;
     bool m_isMarking = false;
-    int m_sizedFrom = -1;    ///< Where the lower edge of the sized line was pressed.
-    int m_heightBefore = 0;  ///< In twips.
+    int m_sizedFrom = -1;    ///< The place where the user pressed the lower edge of a row, or -1.
+    int m_heightBefore = 0;  ///< The height before the drag, in twips.
     int m_shownBefore = 0;
 };

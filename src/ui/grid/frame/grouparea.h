@@ -6,16 +6,16 @@
 class GridColumn;
 struct GridParts;
 
-/// The area above a grid that takes dragged headings: its rows are grouped by them.
+/// The area above a grid into which the user drags headings to group the rows by these columns.
 class GroupArea : public QWidget {
     Q_OBJECT
 
 public:
     explicit GroupArea(GridParts& parts);
 
-    /// Where a heading dropped there stands among the groups.
+    /// Returns the place among the groups for a heading that is dropped here.
     int PlaceAt(int x) const;
-    /// Of a heading, or of the room behind the last.
+    /// Returns the place of a heading, or the room behind the last one.
     QRect HeadingRect(int place) const;
 
     QSize sizeHint() const override;

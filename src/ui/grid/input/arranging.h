@@ -6,13 +6,15 @@ class GridColumn;
 class QKeyEvent;
 struct GridParts;
 
-// What the user does to columns by hand. The host is told, and may refuse a width or a place.
+// These are called when the user changes columns by mouse or keyboard. The host is informed and may
+// refuse a width or a place.
 
-/// After the column got another width than it had.
+/// Called when the user has changed the width. Restores the old width if the host refuses.
 void FinishSizing(GridParts& parts, GridColumn& column, int widthBefore);
 void MoveByHand(GridParts& parts, GridColumn& column, int order);
 void GroupByHand(GridParts& parts, const QList<GridColumn*>& columns);
 
-/// Alt with Left and Right sizes the current column. With Shift too they move it, Up makes groups
-/// of it, and Down ends the last grouping. False: another key.
+/// Handles Alt with arrow keys for the current column. Left and Right change its width. With Shift
+/// they move it, Up groups the rows by it, and Down removes the last group. Returns false for any
+/// other key.
 bool ArrangeByKey(GridParts& parts, const QKeyEvent& event);

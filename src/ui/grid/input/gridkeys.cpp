@@ -68,7 +68,8 @@ bool GridKeys::PressInCell(QKeyEvent& event) {
     return true;
 }
 
-/// Enter closes the cell. With Shift or Ctrl it starts a new line where there can be one.
+/// Enter closes the cell. With Shift or Ctrl it inserts a line break, if the cell can have several
+/// lines.
 void GridKeys::EnterInCell(const QKeyEvent& event) {
     CellBox* box = m_parts.cell.Box();
     if (!(event.modifiers() & ~Qt::KeypadModifier))
@@ -157,7 +158,7 @@ bool GridKeys::Tab(bool forward) {
     const bool pending = m_parts.row.IsPending();
     if (!m_parts.cell.Close())
         return true;
-    // The host may have moved on when the cell was closed.
+    // The host may have moved the cursor when the cell was closed.
     if (from && m_parts.cursor.Column() != from)
         return true;
     const int step = forward ? 1 : -1;
@@ -177,7 +178,7 @@ bool GridKeys::Tab(bool forward) {
 
 bool GridKeys::Enter() {
     for (const QPushButton* button : m_parts.grid.window()->findChildren<QPushButton*>()) {
-        // The window presses it.
+        // Returns false, so that the window presses its default button.
         if (button->isDefault() && button->isVisible() && button->isEnabled())
             return false;
     }

@@ -4,12 +4,12 @@ class GridColumn;
 class QKeyEvent;
 struct GridParts;
 
-/// What keys do in a grid, with a cell open or not.
+/// Handles the keys in a grid, whether a cell is open or not.
 class GridKeys {
 public:
     explicit GridKeys(GridParts& parts) : m_parts(parts) {}
 
-    /// False leaves the key to the open box, else to the window.
+    /// Returns false when the open cell or the window should handle the key.
     bool Press(QKeyEvent& event);
 
 private:

@@ -27,7 +27,7 @@ void GridMouse::Press(QMouseEvent& event) {
     if (isLeft)
         m_parts.marks.Set({});
     const QScopedValueRollback pressed(m_pressed, true);
-    // A column without focus leaves the cursor in its column.
+    // If the clicked column can't have the focus, the cursor stays in its own.
     GridColumn* column = cell.column->AllowFocus() ? cell.column.data() : m_parts.cursor.Column();
     if (column && m_parts.cursor.MoveTo(cell.line, *column) && isLeft)
         m_cell = cell;

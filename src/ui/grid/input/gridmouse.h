@@ -8,7 +8,7 @@
 class QMouseEvent;
 struct GridParts;
 
-/// What the mouse does among the cells.
+/// Handles mouse events in the cells.
 class GridMouse {
 public:
     explicit GridMouse(GridParts& parts) : m_parts(parts) {}
@@ -17,7 +17,7 @@ public:
     void Move(QMouseEvent& event);
     void Release(QMouseEvent& event);
     void DoubleClick(QMouseEvent& event);
-    /// The rows stand still under a pressed button.
+    /// While a button is pressed, the rows don't scroll.
     bool IsPressed() const { return m_pressed; }
 
 private:
@@ -28,11 +28,11 @@ private:
     };
 
     Cell CellAt(QPoint point) const;
-    /// A click into the cell that was current before, or on a check box.
+    /// Handles a click into the cell that was current before, or on a check box.
     void Click(QPoint point);
 
     GridParts& m_parts;
     bool m_pressed = false;
-    Cell m_cell;  ///< That the button went down on.
+    Cell m_cell;  ///< The cell in which the button was pressed.
     bool m_wasCurrent = false;
 };

@@ -7,15 +7,15 @@
 class GridColumn;
 struct GridParts;
 
-/// A heading on its way to another place, into a group or out of one.
+/// The drag of a heading to another place, into a group or out of one.
 class HeadingDrag {
 public:
     explicit HeadingDrag(GridParts& parts);
 
-    /// The mouse has moved far enough, and headings may be moved.
+    /// Returns whether the mouse has moved far enough to begin a drag, and headings may be moved.
     bool IsWanted(QPoint from, QPoint to) const;
     bool IsRunning() const { return m_column; }
-    /// In the grid's own pixels.
+    /// `point` is in pixels of the grid.
     void Move(GridColumn& column, QPoint point);
     void Drop();
 
@@ -28,8 +28,9 @@ private:
 
     GridParts& m_parts;
     QLabel m_ghost;
-    QFrame m_mark;  ///< Where it would be dropped.
+    QFrame m_mark;  ///< Shows where the heading would be dropped.
     QPointer<GridColumn> m_column;
     Target m_target = Target::None;
-    int m_place = 0;  ///< Among all columns or the groups, -1 out of the groups.
+    int m_place = 0;  ///< The place among all columns or among the groups; -1 for outside the
+                      ///< groups.
 };

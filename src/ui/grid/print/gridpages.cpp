@@ -17,14 +17,14 @@ namespace {
 
 constexpr double screenDots = 96;
 
-/// Sized in pixels, so that the printer does not scale it once more.
+/// Sets the size in pixels, so that the printer does not scale the font again.
 QFont OnPaper(QFont font) {
     if (font.pointSizeF() > 0)
         font.setPixelSize(int(std::lround(font.pointSizeF() * screenDots / 72)));
     return font;
 }
 
-/// Whatever the screen's colours, paper is white.
+/// Printed pages are white, whatever the colours of the screen are.
 QPalette PaperPalette() {
     QPalette palette(QColor(240, 240, 240), Qt::white);
     palette.setColor(QPalette::Base, Qt::white);
@@ -33,7 +33,8 @@ QPalette PaperPalette() {
     return palette;
 }
 
-/// Returns the column that tells a reader whose row it is: the first text, or else the first one.
+/// Returns the column by which a reader recognises a row: the first with texts, otherwise the first
+/// one.
 const GridColumn* NamingColumn(const QList<GridColumn*>& columns) {
     const auto text = std::ranges::find_if(columns, [](const GridColumn* column) {
         return Ado::IsText(GridColumns::TypeOf(*column));
@@ -54,7 +55,7 @@ GridPages::GridPages(GridParts& parts, const GridPrint& print, QPrinter& printer
         parts.settings.columnHeaders ? parts.view.horizontalHeader()->sizeHint().height() : 0;
     m_linesOnPage =
         std::max(1, (m_size.height() - 2 * m_edge - m_heading) / parts.view.LineHeight());
-    // The totals are those of all rows, and would be wrong under the marked ones.
+    // The totals belong to all rows, so they are not printed when only the marked rows are.
     const bool hasTotals = parts.settings.columnFooters && !print.markedOnly;
     m_totalsHeight = hasTotals ? parts.frame.FooterHeight() : 0;
     m_lines = FindLines();
@@ -100,7 +101,7 @@ std::vector<GridPages::Columns> GridPages::PartColumns() const {
 
 int GridPages::PageCount() const {
     const int lineHeight = m_parts.view.LineHeight();
-    // Totals that don't fit under the last rows get a page of their own.
+    // Totals that don't fit under the last rows are printed on a page of their own.
     const int lines = int(m_lines.size()) + (m_totalsHeight + lineHeight - 1) / lineHeight;
     const int high = (lines + m_linesOnPage - 1) / m_linesOnPage;
     return std::max(high, 1) * int(m_columns.size());
@@ -152,7 +153,7 @@ void GridPages::PaintPage(QPainter& painter, int page) const {
         row.palette = PaperPalette();
         row.isCurrent = row.isMarked = false;
         row.onPaper = true;
-        // Merged cells end where lines are left out.
+        // A merged cell ends where rows between two lines are left out.
         row.isFirst = i == first || m_lines[i - 1] != m_lines[i] - 1;
         for (const auto& [column, rect] : Cells(columns, top, m_parts.view.LineHeight()))
             m_parts.painter.PaintCell(painter, rect, column, row);

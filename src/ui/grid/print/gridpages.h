@@ -11,13 +11,14 @@ class GridColumn;
 class QPainter;
 struct GridParts;
 
-/// Prints the rows of a grid and the totals after the last one. Columns that don't fit go on to
-/// further sheets, each of which repeats the column that names the rows.
+/// Prints the rows of a grid, followed by its totals. Columns that don't fit are printed on further
+/// sheets, each of which repeats the column by which a reader recognises the rows.
 class GridPages {
 public:
     GridPages(GridParts& parts, const GridPrint& print, QPrinter& printer);
 
-    /// All, or those that the printer was asked for. False when the printer failed.
+    /// Prints all pages, or those that the user chose in the printer dialog. Returns false when the
+    /// printer failed.
     bool Paint();
 
 private:
@@ -36,9 +37,9 @@ private:
     GridParts& m_parts;
     const GridPrint& m_print;
     QPrinter& m_printer;
-    double m_scale;  ///< Dots of the printer to a pixel of the screen.
-    QSize m_size;    ///< Of a page, in such pixels.
-    int m_edge;      ///< Height of header and footer.
+    double m_scale;  ///< Printer dots for each pixel of the screen.
+    QSize m_size;    ///< The size of a page in pixels.
+    int m_edge;      ///< The height of header and footer.
     int m_heading;
     int m_linesOnPage;
     int m_totalsHeight;  ///< 0 when no totals are printed.

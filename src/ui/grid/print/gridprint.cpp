@@ -71,7 +71,7 @@ PreviewWindow::PreviewWindow(GridControl& grid, const GridPrint& print,
 
 void PreviewWindow::GoTo(int page) {
     m_pages.setCurrentPage(std::clamp(page, 1, m_pages.pageCount()));
-    // The preview signals a page that the user scrolls to, but not one that is set.
+    // The preview emits no signal when a page is set by code, only when the user scrolls.
     ShowPageNumber();
 }
 

@@ -4,15 +4,15 @@
 #include <QPageLayout>
 #include <QString>
 
-/// How a grid is printed. In header and footer a backslash and a letter stand for more: "\t" parts
-/// the left, centre and right text, "\p" is the number of the page, "\P" how many there are.
+/// The settings for printing a grid. Header and footer can contain codes: "\t" separates the left,
+/// centre and right text, "\p" is the page number, and "\P" the number of pages.
 struct GridPrint {
     QPageLayout::Orientation orientation = QPageLayout::Portrait;
-    int margins = 360;  ///< Twips, on all sides.
+    int margins = 360;  ///< In twips, on all sides.
     QString header = {};
     QFont headerFont = {};
     QString footer = {};
     QFont footerFont = {};
-    /// Only the rows marked with the record selectors.
+    /// Prints only the rows that are marked with the record selectors.
     bool markedOnly = false;
 };

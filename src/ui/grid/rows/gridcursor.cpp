@@ -19,7 +19,8 @@ bool GridCursor::MoveTo(int line, GridColumn& column) {
     const auto ask = [&](GridEvents& events) { events.BeforeRowChange(m_parts.grid, cancel); };
     if (otherLine && (!m_parts.Tell(ask) || cancel))
         return false;
-    // What is written now may requery, so the row is found again by its bookmark.
+    // Saving the present row may requery the recordset, so the new row is found again by its
+    // bookmark.
     const QVariant bookmark =
         otherLine && m_parts.row.IsPending() ? m_parts.model.Bookmark(line) : Values::Null();
     if (!m_parts.cell.Close() || (otherLine && !m_parts.row.Write()))
@@ -41,8 +42,8 @@ void GridCursor::GoTo(int line, const QVariant& bookmark) {
         return;
     if (m_parts.grid.SetBookmark(bookmark))
         return;
-    // A row that is gone gives way to the one now at its place. The empty line has moved up when
-    // a new row above it was dropped.
+    // If the row was deleted, the one that is now in its place becomes current. The empty line may
+    // have moved up, since discarding a new row removes a line above it.
     const int emptyLine = m_parts.model.EmptyLine();
     const bool toEmptyLine = emptyLine >= 0 && line >= emptyLine;
     rows->SetAbsolutePosition(toEmptyLine ? qint64(Recordset::AfterLast)

@@ -7,38 +7,38 @@
 class GridColumn;
 struct GridParts;
 
-/// The current cell. Its row is the recordset's current row, so only the column is kept here, and
-/// whether the cursor stands on the empty line, which the recordset does not know.
+/// The current cell. Its row is the current row of the recordset. So only the column is stored
+/// here, and whether the cursor is on the empty line, which the recordset doesn't have.
 class GridCursor : public QItemSelectionModel {
     Q_OBJECT
 
 public:
     explicit GridCursor(GridParts& parts);
 
-    /// -1 when there is none.
+    /// Returns -1 when there is none.
     int Line() const;
-    /// Nothing when there is none.
+    /// Returns null when there is none.
     GridColumn* Column() const { return m_column; }
     bool OnEmptyLine() const { return m_onEmptyLine; }
 
-    /// Closes the open cell and writes the row that is left. False when that was refused: nothing
-    /// has moved then, but for what handlers did.
+    /// Closes the open cell and saves the row before leaving it. Returns false when that was
+    /// refused; the cursor has then not moved, unless an event handler moved it.
     bool MoveTo(int line, GridColumn& column);
-    /// The new row was dropped before it was saved.
+    /// Called when a new row was discarded before it was saved.
     void BackToEmptyLine();
 
-    /// The recordset has moved.
+    /// Called when the recordset has moved to another row.
     void Follow();
-    /// The recordset has other rows, or another one was bound.
+    /// Called when the recordset has other rows, or when another recordset was set (`bound`).
     void StartAnew(bool bound);
-    /// Columns came, went, or can't be focused any more.
+    /// Called when columns were added or removed, or can no longer have the focus.
     void ColumnsChanged();
-    /// What was told of the present row no longer holds.
+    /// Called when the data of the current row have changed, so that `Tell` calls the host again.
     void DataChanged() { m_changed = true; }
-    /// `RowColChange`, when row, column or data differ from what was told last.
+    /// Calls `RowColChange` if row, column or data have changed since the last call.
     void Tell();
 
-    // They hold `Tell` back.
+    // While held, `Tell` does nothing.
     void Hold() { ++m_holds; }
     void Release() { --m_holds; }
     [[nodiscard]] auto HoldHere() {
@@ -46,7 +46,7 @@ public:
         return qScopeGuard([this] { Release(); });
     }
 
-    /// Moves of the view arrive here, whatever made them: mouse, keys, screen readers.
+    /// The view calls this for each move by mouse, keyboard or a screen reader.
     void setCurrentIndex(const QModelIndex& index,
                          QItemSelectionModel::SelectionFlags command) override;
 
@@ -67,6 +67,6 @@ private:
     GridColumn* m_column = nullptr;
     bool m_onEmptyLine = false;
     int m_holds = 0;
-    bool m_changed = false;  ///< Other data since the last telling.
+    bool m_changed = false;  ///< The data have changed since the last call.
     Spot m_told;
 };

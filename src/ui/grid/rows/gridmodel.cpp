@@ -11,7 +11,7 @@ void GridModel::Attach(std::shared_ptr<Recordset> rows) {
     if (m_rows) {
         m_rows->disconnect(this);
         m_parts.row.StopWatching(*m_rows);
-        // One of its methods may be asking the grid right now.
+        // The recordset may be in the middle of a call, so it must not be destroyed yet.
         m_parts.KeepForHandlers(m_rows);
     }
     m_rows = std::move(rows);
@@ -65,7 +65,8 @@ QVariant GridModel::Value(int line, int field) const {
         const bool isNew = m_parts.row.IsNew() && line == Records();
         return isNew ? m_rows->Fields(field).Value() : m_rows->ValueAt(line + 1, field);
     } catch (const DbError& error) {
-        // A row that can't be read now is drawn empty. Locks pass, a damaged file stays so.
+        // A row that can't be read is painted empty. A lock is temporary, but a damaged file has to
+        // be reported.
         if (error.kind() == DbError::Kind::Other)
             m_parts.TellUnreadable(error);
         return Values::Empty();
@@ -117,7 +118,7 @@ void GridModel::MoveRow() {
 
 void GridModel::ShowRow() {
     m_parts.row.Follow();
-    // Another row may show the same joined record.
+    // Other rows may show the same joined record.
     m_parts.view.RepaintCells();
 }
 
@@ -160,6 +161,6 @@ QVariant GridModel::headerData(int section, Qt::Orientation orientation, int rol
 }
 
 Qt::ItemFlags GridModel::flags(const QModelIndex& index) const {
-    // Whether a cell may be opened is asked when someone tries.
+    // Whether a cell can be edited is decided when the user tries to open it.
     return QAbstractTableModel::flags(index) | Qt::ItemIsEditable;
 }

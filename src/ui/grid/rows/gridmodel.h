@@ -9,8 +9,8 @@
 
 struct GridParts;
 
-/// The lines of a grid: the rows of its recordset, the new row while there is one, and the empty
-/// line. Nothing is kept here, each value is read when it is drawn.
+/// The lines of a grid: the rows of its recordset, a new row while there is one, and the empty
+/// line. Stores no values: each is read when it is painted.
 class GridModel : public QAbstractTableModel {
     Q_OBJECT
 
@@ -22,16 +22,16 @@ public:
     bool IsOpen() const { return m_rows && m_rows->GetState() == Recordset::IsOpen; }
 
     int Records() const;
-    /// -1 when there is none.
+    /// Returns -1 when there is none.
     int EmptyLine() const;
-    /// Of the recordset's current row or new row, -1 when there is none.
+    /// Returns the line of the recordset's current or new row, or -1 when there is none.
     int CurrentLine() const;
-    /// Of a field; nothing on the empty line and without such a field.
+    /// Returns the value of a field, or Empty on the empty line and for an unknown field.
     QVariant Value(int line, int field) const;
-    /// Null where there is no saved row.
+    /// Returns Null when the line has no saved row.
     QVariant Bookmark(int line) const;
 
-    /// The empty line may have come or gone.
+    /// Must be called when the empty line may have appeared or disappeared.
     void Recount();
     void ColumnsChanged();
 

@@ -80,14 +80,14 @@ void GridView::OpenBox(const QModelIndex& index) {
 bool GridView::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) {
     if (m_opening)
         return QTableView::edit(index, trigger, event);
-    // The first sign of an input method arrives here.
+    // The first character from an input method is reported here.
     GridColumn* column = m_parts.cursor.Column();
     return trigger == AnyKeyPressed && column && m_parts.cell.Open(*column);
 }
 
 void GridView::CloseBox(QWidget& box) {
     const QScopedValueRollback closing(m_closing, true);
-    // Qt hides the box first, which would hand the focus to the next control.
+    // Qt hides the box first, and the focus would then move to the next control.
     if (box.isAncestorOf(QApplication::focusWidget()))
         setFocus();
     QTableView::closeEditor(&box, QAbstractItemDelegate::NoHint);
@@ -116,18 +116,18 @@ void GridView::resizeEvent(QResizeEvent* event) {
 void GridView::scrollContentsBy(int dx, int dy) {
     QTableView::scrollContentsBy(dx, dy);
     m_parts.frame.FollowScrolling();
-    // A merged cell shows its text in its topmost visible line.
+    // A merged cell shows its text in its first visible line.
     if (dy != 0 && m_parts.painter.MergesCells())
         viewport()->update();
 }
 
 bool GridView::viewportEvent(QEvent* event) {
-    // Tips have a delay of their own.
+    // `CellTips` shows the tool tips, with a delay of its own.
     return event->type() == QEvent::ToolTip || QTableView::viewportEvent(event);
 }
 
 bool GridView::event(QEvent* event) {
-    // Qt would leave the grid by Tab before the grid is asked.
+    // For Tab, Qt would move the focus out of the grid before `keyPressEvent` is called.
     if (event->type() == QEvent::KeyPress) {
         keyPressEvent(static_cast<QKeyEvent*>(event));
         return event->isAccepted();
@@ -140,7 +140,7 @@ void GridView::keyPressEvent(QKeyEvent* event) {
 }
 
 void GridView::focusInEvent(QFocusEvent* event) {
-    // Qt's view would move to the first cell.
+    // The base class would move to the first cell.
     QAbstractScrollArea::focusInEvent(event);
     if (!m_closing)
         m_parts.cell.TakeFocus();
@@ -164,7 +164,7 @@ void GridView::mouseDoubleClickEvent(QMouseEvent* event) {
 }
 
 void GridView::contextMenuEvent(QContextMenuEvent* event) {
-    // Menus open when the right button is let go; the menu key stands for it.
+    // Menus open when the right button is released. The menu key does the same as a click.
     if (event->reason() != QContextMenuEvent::Keyboard || !m_parts.cursor.Column())
         return;
     ShowCurrentCell();

@@ -8,7 +8,7 @@ class GridColumn;
 struct GridParts;
 
 /// The rows of a grid. Qt's view scrolls them, places the headings and the box of the open cell,
-/// and speaks to screen readers; cells are painted and moves are decided by the grid's other parts.
+/// and supports screen readers. The other parts of the grid paint the cells and decide about moves.
 class GridView : public QTableView {
     Q_OBJECT
 
@@ -17,22 +17,22 @@ public:
 
     int LineHeight() const;
     int TopLine() const;
-    /// With the ones that are cut off at the edges.
+    /// Returns the number of visible lines, including those that are partly visible.
     int ShownLines() const;
-    /// That have room; at least one.
+    /// Returns the number of lines that fit completely, but at least 1.
     int LinesOnPage() const;
-    /// Over all lines; empty when the column is hidden.
+    /// Returns the area of the column across all lines. Empty when the column is hidden.
     QRect ColumnRect(const GridColumn& column) const;
     QRect CellRect(int line, const GridColumn& column) const;
 
-    /// Headings or rows have another height.
+    /// Must be called when the height of headings or rows has changed.
     void Rearrange() { updateGeometries(); }
     void ShowCurrentCell();
     void RepaintCells();
 
     void OpenBox(const QModelIndex& index);
     void CloseBox(QWidget& box);
-    /// Gives the focus to what comes behind or before the grid.
+    /// Moves the focus to the control behind or before the grid.
     void LeaveByTab(bool forward);
 
 protected:

@@ -14,7 +14,7 @@ void RowEditor::Watch(Recordset& rows) {
 }
 
 void RowEditor::StopWatching(Recordset& rows) {
-    // The grid is destroyed: nobody can be asked any more.
+    // The grid is being destroyed, so the user can't be asked any more.
     if (m_isOwn && IsChanged())
         Messages::Installed().ShowNotice(u"Изменения последней строки не сохранены."_s, 5);
     if (rows.Guard() == this)
@@ -29,8 +29,8 @@ void RowEditor::Follow() {
         m_isAssigned = true;
 }
 
-/// Makes the row pending and leaves its values as they are. Calculated fields can't be written, any
-/// other one serves.
+/// Begins an edit of the row without changing a value, by writing the present value into a field.
+/// Calculated fields can't be used for that.
 void RowEditor::Touch(Recordset& rows) {
     const QScopedValueRollback touching(m_isTouching, true);
     for (int i = 0; i < rows.FieldCount(); ++i) {
@@ -49,7 +49,7 @@ bool RowEditor::IsNew() const {
 }
 
 bool RowEditor::IsChanged() const {
-    // A row that was merely touched is told without reading its pictures.
+    // If no value was assigned, the pictures need not be read to know that the row is unchanged.
     if (IsNew() || !IsPending() || !m_isAssigned)
         return IsNew();
     Recordset& rows = *m_parts.model.Rows();
@@ -64,7 +64,7 @@ bool RowEditor::ReadAnew() {
     if (m_parts.cursor.Line() < 0 || m_parts.cursor.OnEmptyLine())
         return true;
     try {
-        // The signal that follows does not mean that a value was set.
+        // The signal that this causes does not mean that a value was assigned.
         const QScopedValueRollback touching(m_isTouching, true);
         m_parts.model.Rows()->Resync();
         return true;
@@ -91,7 +91,7 @@ bool RowEditor::Begin() {
     if (starts)
         m_parts.cell.RowBegun();
     if (isNew && !m_parts.Tell([&](GridEvents& events) { events.NewRow(m_parts.grid); })) {
-        // The row would be saved without its defaults.
+        // Otherwise the row would be saved without its default values.
         Discard();
         return false;
     }
@@ -151,14 +151,14 @@ bool RowEditor::Write() {
             return false;
         if (!IsPending())
             return true;
-        // Moves are told when the row is done.
+        // Moves are reported when the row is saved.
         const auto hold = m_parts.cursor.HoldHere();
         const QScopedValueRollback saving(m_isSaving, true);
         rows->Update();
     } catch (const DbError& error) {
         return m_parts.Refuse(error);
     } catch (const std::exception& error) {
-        // From the host's `WriteRow`.
+        // Thrown by the host in `WriteRow`.
         return m_parts.Refuse({DbError::Kind::Other, QString::fromUtf8(error.what())});
     }
     if (wasNew)
@@ -172,7 +172,7 @@ bool RowEditor::MayLeaveRow() {
         return true;
     if (m_isWriting)
         throw DbError::Reentrance();
-    // A row that other code began is that code's to write.
+    // If other code has begun to edit the row, that code has to save it.
     return m_isOwn ? Leave() : m_parts.cell.Close();
 }
 
@@ -185,7 +185,7 @@ void RowEditor::RowWritten() {
     if (!m_isSaving)
         return;
     bool cancel = false;
-    // Errors of the host undo the write.
+    // An exception in the handler undoes the write.
     m_parts.events->WriteRow(m_parts.grid, cancel);
     if (cancel)
         throw DbError(DbError::Kind::Other, u"Запись не сохранена."_s);
@@ -218,7 +218,7 @@ void RowEditor::DeleteMarked() {
     const auto ask = [&](GridEvents& events) { events.BeforeDelete(m_parts.grid, cancel); };
     if (!m_parts.Tell(ask) || cancel)
         return;
-    // Marks on rows that are gone would stop the next try.
+    // The marked rows no longer exist, so the next deletion would fail.
     Delete(m_parts.marks.Bookmarks());
     m_parts.marks.Set({});
 }

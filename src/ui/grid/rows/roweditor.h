@@ -10,43 +10,45 @@
 class GridColumn;
 struct GridParts;
 
-/// The row that isn't saved yet. It is the recordset's own pending row; one that was begun in the
-/// grid is written only here, whoever wants to leave it.
+/// The row that is not saved yet, which is the recordset's own pending row. If the edit was begun
+/// in the grid, only this class saves it, whatever the reason for leaving the row is.
 class RowEditor : private RecordsetGuard {
 public:
     explicit RowEditor(GridParts& parts) : m_parts(parts) {}
 
     void Watch(Recordset& rows);
     void StopWatching(Recordset& rows);
-    /// The recordset was given a value, wrote or dropped a row, or moved.
+    /// Called when a value was set in the recordset, when it saved or discarded a row, and when it
+    /// moved.
     void Follow();
 
-    /// An edited or new row, whatever began it.
+    /// Returns whether a row is being edited or is new, whether the grid or other code began that.
     bool IsPending() const;
     bool IsNew() const;
-    /// Differs from what was read; a new row always does.
+    /// Returns whether the row differs from the stored one. This is always true for a new row.
     bool IsChanged() const;
 
-    /// Reads the current row anew, since another user may have changed it. Returns false, after
-    /// showing why, when it is gone or can't be read.
+    /// Reads the current row again, since another user may have changed it. If it was deleted or
+    /// can't be read, shows the reason and returns false.
     bool ReadAnew();
-    /// Before the first change; on the empty line a new row starts. False when the row can't be
-    /// edited, which was told.
+    /// Must be called before the first change. On the empty line it adds a new row. If the row
+    /// can't be edited, shows the reason and returns false.
     bool Begin();
-    /// By code. False when it was refused.
+    /// Sets a value by code. Returns false when it was refused.
     bool SetValue(const GridColumn& column, const QVariant& value);
-    /// What the field says against the value, which is then not written.
+    /// Sets the value, or returns the error and leaves the old one when the field refuses it.
     std::optional<DbError> Put(const GridColumn& column, const QVariant& value);
 
-    /// Writes what is pending. False: refused, and the reason was shown.
+    /// Saves the row. If that fails, shows the reason and returns false.
     bool Write();
-    /// Closes the open cell first.
+    /// Closes the open cell, then saves the row.
     bool Leave();
     void Discard();
 
-    /// The next row becomes current, after the last one the new last.
+    /// Deletes the current row or discards a new one. The next row becomes current, or the last one
+    /// if there is none.
     bool DeleteCurrent();
-    /// As the Delete key does.
+    /// Deletes the marked rows, as the Delete key does.
     void DeleteMarked();
 
 private:
@@ -57,9 +59,9 @@ private:
     void RowWritten() override;
 
     GridParts& m_parts;
-    bool m_isOwn = false;  ///< Begun in this grid.
+    bool m_isOwn = false;  ///< The edit was begun in this grid.
     bool m_isTouching = false;
-    bool m_isAssigned = false;  ///< A value was set, perhaps the same.
+    bool m_isAssigned = false;  ///< A value was assigned, even if it is the same.
     bool m_isWriting = false;
     bool m_isSaving = false;
 };

@@ -28,7 +28,8 @@ void RowMarks::Click(int line, Qt::KeyboardModifiers modifiers) {
     if (modifiers & Qt::ShiftModifier && m_anchor >= 0) {
         const int step = line < m_anchor ? -1 : 1;
         for (int i = m_anchor; i != line + step; i += step) {
-            // The empty line has none, nor has a line beyond the end of a table that got shorter.
+            // The empty line has no bookmark, and neither has a line behind the end of a table that
+            // became shorter.
             if (const QVariant between = m_parts.model.Bookmark(i); Values::HasValue(between))
                 marked += between;
         }

@@ -6,21 +6,21 @@
 
 struct GridParts;
 
-/// The rows marked with the record selectors, by their bookmarks.
+/// The rows that the user has marked with the record selectors. They are stored as bookmarks.
 class RowMarks {
 public:
     explicit RowMarks(GridParts& parts) : m_parts(parts) {}
 
-    /// In the order of marking.
+    /// Returns the bookmarks in the order in which the rows were marked.
     const QList<QVariant>& Bookmarks() const { return m_bookmarks; }
     bool Has(const QVariant& bookmark) const { return m_texts.contains(bookmark.toString()); }
-    /// Tells when they are other ones.
+    /// Marks these rows. Informs the host if the marks have changed.
     void Set(const QList<QVariant>& bookmarks);
 
-    /// A click on a selector: alone, with Ctrl added or taken away, with Shift all from the one
-    /// clicked before.
+    /// Handles a click on a selector. It marks only this row; with Ctrl it adds or removes the
+    /// mark, and with Shift it marks all rows from the one that was clicked before.
     void Click(int line, Qt::KeyboardModifiers modifiers);
-    /// The cursor moved while Shift was held.
+    /// Marks the rows between the two lines after the cursor was moved with Shift.
     void Extend(int from, int to);
 
 private:
