@@ -4,8 +4,8 @@
 
 #include <functional>
 
-/// Shows the messages and questions of lower libraries in boxes. Status texts go to the status line
-/// that the program hands in.
+/// Shows the messages and questions of lower libraries in message boxes. Status texts are passed to
+/// the function that the constructor gets.
 class BoxMessages : public Messages {
 public:
     using StatusLine = std::function<void(const QString& text, double seconds)>;

@@ -19,8 +19,8 @@ namespace {
 
 QString lastFolder;
 
-/// "text|mask;mask|…" as Qt writes it: "text (mask mask)". Texts that tell their masks already
-/// don't do so twice.
+/// Converts "text|mask;mask|…" to Qt's form "text (mask mask)". Masks that the text contains
+/// already are not repeated.
 QStringList NameFilters(const QString& filter) {
     static const QRegularExpression toldMasks(u"\\s*\\([^()]*\\*[^()]*\\)\\s*$"_s);
     QStringList filters;
@@ -40,7 +40,7 @@ QString StartFolder(const QString& wanted) {
     return GetDataFolder();
 }
 
-/// Sizes and dates are shown whole, names take the rest.
+/// Shows sizes and dates completely and leaves the other space to the names.
 void ArrangeColumns(QFileDialog& dialog) {
     auto* files = dialog.findChild<QTreeView*>(u"treeView"_s);
     if (!files)
@@ -48,11 +48,11 @@ void ArrangeColumns(QFileDialog& dialog) {
     files->header()->setStretchLastSection(false);
     files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
-    // The kind of file, which its name tells already.
+    // Hides the column with the kind of file, which its name shows already.
     files->hideColumn(2);
 }
 
-/// The chosen path, or an empty one.
+/// Returns the chosen path, or an empty text when the user cancelled.
 QString Run(QFileDialog& dialog) {
     ArrangeColumns(dialog);
     const PointerOverBox pointer;

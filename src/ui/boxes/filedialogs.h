@@ -6,17 +6,18 @@ class QWidget;
 
 struct FileDialog {
     QString title;
-    /// A path, or a name in the initial folder.
+    /// A path, or the name of a file in the initial folder.
     QString fileName = {};
-    /// "text|mask|text|mask"; masks of one text are joined by ";". Letter case does not count.
+    /// Has the form "text|mask|text|mask". ";" separates several masks of one text. Letter case is
+    /// ignored.
     QString filter = {};
-    int filterIndex = 1;  ///< From 1.
-    /// Empty: the folder last used.
+    int filterIndex = 1;  ///< Counts from 1.
+    /// Empty for the folder that was used last.
     QString initialFolder = {};
-    /// Has the focus before and after.
+    /// The control that gets the focus back when the dialog is closed.
     QWidget* focusControl = nullptr;
     bool thumbnails = false;
-    /// Off where a file may be named to be opened that is not there yet.
+    /// Set it to false if the chosen file is not going to be overwritten, only named.
     bool confirmOverwrite = true;
 };
 
@@ -24,8 +25,8 @@ struct FileDialog {
 
 QString ShowDialogOpen(const FileDialog& dialog);
 QString ShowDialogSave(const FileDialog& dialog);
-/// Without a "/" at the end.
+/// Returns the path without a "/" at the end.
 QString BrowseForFolder(const QString& title);
 
-/// A colour number, -1 when the user cancels.
+/// Returns a colour number, or -1 when the user cancels.
 int ShowDialogColor(const QString& title);

@@ -5,7 +5,7 @@
 class QCheckBox;
 class QPlainTextEdit;
 
-/// A message that may be long, a text to be edited, or a question that can be switched off.
+/// Shows a long message, a text that the user can edit, or a question that he can switch off.
 class frmMsgBox : public AppWindow {
     Q_OBJECT
 
@@ -13,15 +13,15 @@ public:
     struct Options {
         QString caption;
         QString message;
-        int width = 5745;  ///< Twips.
+        int width = 5745;  ///< In twips.
         int height = 2895;
-        bool keepSizeAndPosition = false;  ///< Remembered under the caption.
-        /// With it Enter starts a new line and Esc closes nothing.
+        bool keepSizeAndPosition = false;  ///< They are stored under the caption.
+        /// If set, Enter inserts a line break and Esc does not close the window.
         bool showCancelButton = false;
-        bool showDefaultButton = false;  ///< Puts the default text in.
+        bool showDefaultButton = false;  ///< The button inserts `defaultText`.
         bool showClearButton = false;
         QString defaultText = {};
-        /// OK and Cancel under a text that can't be edited.
+        /// Shows the buttons OK and Cancel below a text that can't be edited.
         bool question = false;
         bool showCheckBox = false;  ///< "Больше не спрашивать"
         QString messageFont = {};
@@ -29,7 +29,7 @@ public:
     struct Answer {
         bool ok = false;
         bool dontAskAgain = false;
-        QString text;  ///< As edited, with CR LF; the message itself when cancelled.
+        QString text;  ///< The edited text with CR LF, or the message when the user cancelled.
     };
     static Answer FormOpen(const Options& options);
 
@@ -44,6 +44,6 @@ private:
     QString Text() const;
 
     const Options m_options;
-    QPlainTextEdit* txtMessage = nullptr;  ///< Not in a question.
+    QPlainTextEdit* txtMessage = nullptr;  ///< Null in a question.
     QCheckBox* chkCheckBox = nullptr;
 };

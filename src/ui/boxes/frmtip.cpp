@@ -18,7 +18,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Above the place or to the left of it when there is no room.
+/// Moves the window above the place, or to the left, when it would leave the screen.
 QPoint Fit(QPoint place, QSize size, const QRect& screen) {
     if (place.y() + size.height() > screen.bottom())
         place.ry() -= size.height();
@@ -30,8 +30,8 @@ QPoint Fit(QPoint place, QSize size, const QRect& screen) {
 
 frmTip::frmTip(QWidget& owner, const Tip& tip)
     : AppWindow(&owner), txtText(Named<MemoBox>("txtText")) {
-    // A popup closes by a click elsewhere, also over a modal window. A text that is edited gets a
-    // frame, so that it can be moved and made larger.
+    // A popup closes when the user clicks elsewhere, even over a modal window. A text that can be
+    // edited gets a normal window, so that the user can move and enlarge it.
     setWindowFlags(tip.save ? Qt::Window : Qt::Popup);
     setPalette(QToolTip::palette());
     auto* rows = new QVBoxLayout(this);

@@ -9,21 +9,22 @@
 class MemoBox;
 
 struct Tip {
-    /// The wanted corner on the screen; the window stays inside it.
+    /// The top left corner on the screen. The window is moved if it would leave the screen.
     QPoint place;
     QString text = {};
     QString header = {};
     QString footer = {};
     QString font = {};
     double points = 0;
-    /// With it the text can be changed, and this takes it. False keeps the window open.
+    /// If set, the text can be edited, and this function stores it. It returns false to keep the
+    /// window open.
     std::function<bool(const QString&)> save = {};
-    /// Shown in place of the text.
+    /// Shown instead of the text.
     QPixmap picture = {};
     QSize size = {440, 230};
 };
 
-/// Explanations and examples beside the control that they belong to. It goes when the user goes on
+/// Shows an explanation or examples beside a control. The window closes when the user goes on
 /// elsewhere, unless he has changed the text.
 class frmTip : public AppWindow {
     Q_OBJECT
@@ -40,5 +41,5 @@ private:
     MemoBox* const txtText;
 };
 
-/// What a formula may look like.
+/// Returns a tip with examples of formulas.
 Tip FormulaExamples(QPoint place);

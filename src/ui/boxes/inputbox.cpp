@@ -12,7 +12,7 @@ using namespace Qt::StringLiterals;
 QString InputBox(const InputBoxText& text) {
     QInputDialog box(QApplication::activeWindow());
     box.setWindowTitle(text.title.isEmpty() ? QString(ProductTitle) : text.title);
-    // The label stands for the text box: a single "&" would mark a hot letter.
+    // The label belongs to the text box, so a single "&" would mark a hot letter.
     box.setLabelText(QString(text.prompt).replace(u'&', u"&&"_s));
     box.setTextValue(text.text);
     if (text.hidden)

@@ -4,10 +4,10 @@
 
 struct InputBoxText {
     QString prompt;
-    QString title = {};  ///< Empty: the program's.
+    QString title = {};  ///< Empty for the program's name.
     QString text = {};
-    bool hidden = false;  ///< Typed letters are not shown.
+    bool hidden = false;  ///< Hides the typed characters, as for a password.
 };
 
-/// Empty when it was cancelled.
+/// Returns the typed text, or an empty one when the user cancelled.
 QString InputBox(const InputBoxText& box);

@@ -17,7 +17,7 @@ QString nextCancelText;
 QMessageBox::StandardButton MsgBox(const MsgBoxText& text) {
     QMessageBox box(text.icon, text.title.isEmpty() ? QString(ProductTitle) : text.title, text.text,
                     text.buttons, QApplication::activeWindow());
-    // Texts hold what users typed.
+    // The text may contain user input, which must not be read as HTML.
     box.setTextFormat(Qt::PlainText);
     box.setTextInteractionFlags(Qt::TextSelectableByMouse);
     box.setDefaultButton(text.defaultButton);

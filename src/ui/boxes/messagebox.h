@@ -5,17 +5,17 @@
 
 struct MsgBoxText {
     QString text;
-    QString title = {};  ///< Empty: the program's.
+    QString title = {};  ///< Empty for the program's name.
     QMessageBox::Icon icon = QMessageBox::Information;
     QMessageBox::StandardButtons buttons = QMessageBox::Ok;
-    /// Pressed by Enter. None: the one that goes on.
+    /// The button that Enter presses. By default it is the one that accepts.
     QMessageBox::StandardButton defaultButton = QMessageBox::NoButton;
 };
 
-/// The button that closed the box. Esc and the close button give Cancel, the only button, or No
-/// where there is no Cancel.
+/// Shows the box and returns the button that closed it. Esc and the close button return Cancel, or
+/// No if there is no Cancel, or the only button.
 QMessageBox::StandardButton MsgBox(const MsgBoxText& box);
 
-/// For the next box only: its Cancel button has this text, and there is no close button. Esc gives
-/// Cancel as ever.
+/// Sets the text of the Cancel button for the next box only, and removes its close button. Esc
+/// still returns Cancel.
 void InstallMsgBoxHook(const QString& cancelText);

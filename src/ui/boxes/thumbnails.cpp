@@ -17,7 +17,7 @@ constexpr int side = 96;
 QImage ReadSmall(const QString& path) {
     QImageReader reader(path);
     reader.setAutoTransform(true);
-    // Twice the side, for dense screens.
+    // Reads twice the size, for screens with a high resolution.
     if (const QSize size = reader.size(); size.isValid())
         reader.setScaledSize(size.scaled(2 * side, 2 * side, Qt::KeepAspectRatio));
     QImage picture = reader.read();
@@ -28,7 +28,8 @@ QImage ReadSmall(const QString& path) {
     return picture;
 }
 
-/// Its file is read when it is first drawn, so only those in view are.
+/// Returns an icon that reads its file when it is first painted, so that only visible files are
+/// read.
 QIcon Thumbnail(const QString& path) {
     return DrawnIcon([path, picture = QImage()](QPainter& painter, const QRect& place) mutable {
         if (picture.isNull())

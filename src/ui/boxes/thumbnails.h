@@ -2,5 +2,5 @@
 
 class QFileDialog;
 
-/// Shows the picture files of a dialog by small pictures of themselves.
+/// Makes the dialog show a small preview of each picture file.
 void ShowThumbnails(QFileDialog& dialog);

@@ -8,7 +8,7 @@
 ComboBox::ComboBox(Style style, QWidget* parent) : QComboBox(parent) {
     setEditable(style == Editable);
     if (style == Editable) {
-        // Typed texts stay as typed: nothing completes them, and Enter adds them to no list.
+        // Typed texts are not completed, and Enter does not add them to the list.
         setCompleter(nullptr);
         setInsertPolicy(NoInsert);
         setDuplicatesEnabled(true);
@@ -63,14 +63,15 @@ void ComboBox::focusInEvent(QFocusEvent* event) {
 }
 
 void ComboBox::wheelEvent(QWheelEvent* event) {
-    // Scrolling a form must not change the values that pass under the mouse.
+    // Scrolling a window must not change the values of boxes that pass under the mouse.
     if (hasFocus())
         QComboBox::wheelEvent(event);
     else
         event->ignore();
 }
 
-// Qt chooses an entry by itself when the first one comes and when the chosen one goes.
+// Qt selects another entry by itself when the first one is added and when the selected one is
+// removed. These two functions keep the value.
 
 void ComboBox::HoldValue() {
     m_filling = true;
@@ -89,7 +90,7 @@ void ComboBox::RestoreValue() {
 }
 
 void ComboBox::TellText(const QString& text) {
-    // An entry is being chosen: `TellIndex` comes next.
+    // An entry has been selected, and `TellIndex` is called next.
     if (m_filling || currentIndex() != m_index || text == m_text)
         return;
     m_text = text;
@@ -102,7 +103,8 @@ void ComboBox::TellText(const QString& text) {
 void ComboBox::TellIndex(int index) {
     if (m_filling || index == m_index)
         return;
-    // Leaving the box, Qt finds the entry for a typed text: that is no new value.
+    // When the focus leaves the box, Qt selects the entry that has the typed text. This is no new
+    // value.
     const bool typed = isEditable() && lineEdit()->isModified() && currentText() == m_text;
     m_index = index;
     m_text = currentText();

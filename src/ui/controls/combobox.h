@@ -5,8 +5,8 @@
 #include <QComboBox>
 #include <QPersistentModelIndex>
 
-/// Qt's combo box tells of every change of its index, also while it is filled or cleared. This one
-/// raises `Clicked` and `Changed` for values only: connect to these.
+/// A combo box whose signals `Clicked` and `Changed` are emitted only for new values. Those of Qt's
+/// combo box also come while it is filled or cleared, so connect to these instead.
 class ComboBox : public QComboBox, public ItemList {
     Q_OBJECT
     Q_PROPERTY(QString Text READ Text WRITE SetText USER true)
@@ -16,21 +16,21 @@ public:
 
     explicit ComboBox(Style style = ListOnly, QWidget* parent = nullptr);
 
-    /// What the box shows. An editable one keeps it when its entries change.
+    /// Returns the text in the box. An editable box keeps it when its entries change.
     QString Text() const { return currentText(); }
-    /// Without a list entry for it a list-only box stays as it was.
+    /// Does nothing if the box is not editable and has no such entry.
     void SetText(const QString& text);
 
     QList<ListEntry> Entries() const override;
     void SetEntries(const QList<ListEntry>& entries) override;
-    /// -1 for a typed text that no longer is the entry.
+    /// Returns -1 when the user has typed a text that differs from the selected entry.
     int ListIndex() const override;
     void SetListIndex(int index) override { setCurrentIndex(index); }
 
 Q_SIGNALS:
-    /// Another entry was chosen, by the user or by code.
+    /// Emitted when another entry was selected, by the user or by code.
     void Clicked();
-    /// Another text was typed or set.
+    /// Emitted when another text was typed or set.
     void Changed();
     void GotFocus();
 
@@ -46,7 +46,7 @@ private:
 
     bool m_filling = false;
     QPersistentModelIndex m_held;
-    /// The value that was last told.
+    /// The text and index at the last signal.
     QString m_text;
     int m_index = -1;
 };

@@ -19,7 +19,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// In the order of `DatePicker::Part`.
+/// The parts in the order of `DatePicker::Part`.
 constexpr struct {
     QStringView pattern;
     QChar separatorBehind;
@@ -93,7 +93,7 @@ QVariant DatePicker::Read(const QString& text) const {
     const std::optional<QDateTime> moment = Values::ReadDate(typed);
     if (!moment || typed.left(3).contains(u':') == HasDate())
         return typed;
-    // The reader would take 05.13.1990 for the 13th of May. Here it is a slip of the finger.
+    // `Values::ReadDate` accepts 05.13.1990 as 13 May. Here it is taken for a typing error.
     const int first = NumbersIn(typed).first().captured().toInt();
     if (HasDate() && first != moment->date().day() && first != moment->date().year())
         return typed;
@@ -203,7 +203,7 @@ void DatePicker::keyPressEvent(QKeyEvent* event) {
                    ? NumbersIn(before).last().capturedLength()
                    : 0;
     };
-    // Separators put themselves in, so 05031990 and 05.03.1990 are typed to the same effect.
+    // Separators appear by themselves, so the user may type 05031990 or 05.03.1990.
     if (u".,/-: "_s.contains(typed)) {
         if (digitsTyped() > 0)
             GoToNextPart();
@@ -215,7 +215,7 @@ void DatePicker::keyPressEvent(QKeyEvent* event) {
 }
 
 void DatePicker::wheelEvent(QWheelEvent* event) {
-    // Scrolling a form must not change the values that pass under the mouse.
+    // Scrolling a window must not change the values of boxes that pass under the mouse.
     if (hasFocus() && HoldsDate())
         QAbstractSpinBox::wheelEvent(event);
     else
@@ -232,12 +232,12 @@ void DatePicker::focusInEvent(QFocusEvent* event) {
 
 void DatePicker::focusOutEvent(QFocusEvent* event) {
     QAbstractSpinBox::focusOutEvent(event);
-    // Whoever looks into another window goes on typing where he stopped.
+    // When the user comes back from another window, he can go on typing where he stopped.
     if (event->reason() != Qt::ActiveWindowFocusReason)
         ShowValue();
 }
 
-/// A click selects the part under it, or the whole date when it falls behind the text.
+/// A click selects the part under the mouse, or the whole date if it is behind the text.
 bool DatePicker::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::MouseButtonRelease && !isReadOnly() &&
         static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton &&

@@ -3,9 +3,10 @@
 #include <QAbstractSpinBox>
 #include <QVariant>
 
-/// A date, a time, or none: then the box is empty, and a click into it enters the present moment.
+/// An input for a date or a time. It can also be empty; a click then enters the present date and
+/// time.
 ///
-/// What is typed is never corrected. Qt's own date box would turn 31.02 into 28.02 without a word.
+/// Invalid input is never corrected silently, while Qt's own date box would change 31.02 to 28.02.
 class DatePicker : public QAbstractSpinBox {
     Q_OBJECT
     Q_PROPERTY(QVariant Value READ Value WRITE SetValue USER true)
@@ -15,20 +16,21 @@ public:
 
     /// Returns a QDateTime in UTC, Null, or the typed text when that is no date.
     QVariant Value() const { return m_value; }
-    /// A text is read as a date; what is none empties the box.
+    /// Reads a text as a date. A text that is no date empties the box.
     void SetValue(const QVariant& value);
 
-    /// A date pattern of `Values::Format`; nothing is a date without its time. A time alone has
-    /// arrows in place of the calendar. What the pattern doesn't show is no part of the value.
-    /// While the box has the focus, it shows the same parts in digits.
+    /// Sets a date pattern of `Values::Format`. The default is a date without a time. If the
+    /// pattern shows only a time, the box has arrows instead of a calendar. Parts that the pattern
+    /// does not show are removed from the value. While the box has the focus, it shows the same
+    /// parts as digits.
     void SetFormat(const QString& pattern);
 
-    /// Steps the part in which the caret stands.
+    /// Changes the part of the date in which the caret is.
     void stepBy(int steps) override;
     QSize sizeHint() const override;
 
 Q_SIGNALS:
-    /// Another value, by the user or by code.
+    /// Emitted when the value has changed, by the user or by code.
     void Changed();
 
 protected:
@@ -51,7 +53,7 @@ private:
     void ShowValue();
 
     Part PartAtCaret() const;
-    /// Returns false when the text does not reach that part.
+    /// Returns false when the text is too short to contain that part.
     bool SelectPart(Part part);
     void GoToNextPart();
     void OpenCalendar();

@@ -10,7 +10,7 @@ using namespace Qt::StringLiterals;
 
 void EnableGrid(GridControl& grid, bool enabled, const QList<QAbstractButton*>& buttons) {
     for (GridColumn* column : grid.ColumnsInOrder()) {
-        // The tag is there only while the grid is disabled.
+        // This tag exists only while the grid is disabled.
         const QString before = GetTagValue(column, u"LockedBefore"_s);
         if (!enabled && before.isEmpty())
             SetTagValue(column, u"LockedBefore"_s, column->Locked() ? u"1"_s : u"0"_s);
@@ -35,7 +35,7 @@ void EnableControlsByType(const QWidget& window, bool enabled, const QStringList
         u"CommandButton"_s, u"OptionButton"_s, u"DTPicker"_s,   u"Toolbar"_s,  u"ProgressBar"_s,
         u"StatusBar"_s,     u"Frame"_s,        u"GridControl"_s};
     for (QWidget* control : Controls(window, kinds)) {
-        // A disabled frame would disable what lies in it.
+        // Disabling a frame would also disable the controls in it.
         const bool isSpared =
             std::any_of(exceptNames.begin(), exceptNames.end(), [&](const QString& name) {
                 return control->objectName() == name || control->findChild<QWidget*>(name);

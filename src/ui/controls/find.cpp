@@ -52,11 +52,11 @@ QString KindOf(const QObject& object) {
 
 QList<QWidget*> Controls(const QWidget& window, const QStringList& kinds) {
     QList<QWidget*> controls;
-    // The chain of the focus holds every widget, and raising one does not move it, as it does in
-    // the list of its parent's children.
+    // The focus chain contains every widget. Its order does not change when a widget is raised,
+    // while that of the parent's children does.
     for (QWidget* widget = window.nextInFocusChain(); widget && widget != &window;
          widget = widget->nextInFocusChain()) {
-        // Qt names some parts of its own controls.
+        // Qt gives names to some parts of its own controls.
         const QString name = widget->objectName();
         const bool isPart = name.isEmpty() || name.startsWith("qt_"_L1) ||
                             qobject_cast<QTabBar*>(widget->parentWidget());

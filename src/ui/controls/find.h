@@ -7,7 +7,8 @@
 
 #include <utility>
 
-/// Makes a control with its name, by which it is found and stored. Layouts give it its parent.
+/// Creates a control with an object name, by which it is found and stored. A layout sets its
+/// parent.
 template <class T, class... Arguments>
 T* Named(const char* name, Arguments&&... arguments) {
     auto* control = new T(std::forward<Arguments>(arguments)...);
@@ -15,22 +16,22 @@ T* Named(const char* name, Arguments&&... arguments) {
     return control;
 }
 
-/// "TextBox", "ComboBox", "ListBox", "CheckBox", "OptionButton", "Column" ...: how stored texts and
-/// rules tell controls apart, whatever class stands behind. A class of the program's own is its
-/// kind by name.
+/// Returns the kind of a control, such as "TextBox", "ComboBox", "ListBox", "CheckBox",
+/// "OptionButton" or "Column". Stored texts and rules use these names, whatever the C++ class is.
+/// For a class of this program the kind is the name of the class.
 QString KindOf(const QObject& object);
 
-/// The named controls of a window, hidden ones too, in tab order, which is the order of their
-/// making unless another was set; of the given kinds only, when there are any.
+/// Returns the controls of a window that have a name, in tab order, including hidden ones. The tab
+/// order is the order of creation unless it was changed. `kinds` limits the result to these kinds.
 QList<QWidget*> Controls(const QWidget& window, const QStringList& kinds = {});
 
-/// What a dialog's contents are stored from: text, combo, check and list boxes, option buttons and
-/// grids, without the boxes that only explain ("txtTip", "txtCapA...").
+/// Returns the controls whose values a dialog stores: text, combo, check and list boxes, option
+/// buttons and grids. Boxes that only explain something ("txtTip", "txtCapA...") are left out.
 QList<QWidget*> InputControls(const QWidget& window);
 
-/// The field that a control shows. A column has its own.
+/// Returns the field that a control shows. A grid column has a field of its own.
 QString DataField(const QObject& control);
 void SetDataField(QObject& control, const QString& field);
 
-/// Nothing for an empty field.
+/// Returns null when there is no such control, and for an empty field.
 QWidget* FindControlByDataField(const QWidget& window, const QString& field);

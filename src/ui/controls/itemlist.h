@@ -6,19 +6,20 @@
 
 struct ListEntry {
     QString text;
-    /// Kept with the entry and never shown, such as the key of a record.
+    /// A value that belongs to the entry but is never shown, such as the key of a record.
     QVariant data = {};
-    /// Lists only.
+    /// Used only by lists, not by combo boxes.
     bool ticked = false;
 };
 
-/// What combo boxes and lists have in common. Filling and clearing choose nothing and raise no
-/// event.
+/// The common interface of combo boxes and lists. Filling and clearing them selects no entry and
+/// emits no signal.
 class ItemList {
 public:
     virtual QList<ListEntry> Entries() const = 0;
     virtual void SetEntries(const QList<ListEntry>& entries) = 0;
-    /// The chosen entry of a combo box, the focused one of a list; -1 when there is none.
+    /// Returns the selected entry of a combo box or the focused one of a list, or -1 when there is
+    /// none.
     virtual int ListIndex() const = 0;
     virtual void SetListIndex(int index) = 0;
 

@@ -7,7 +7,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Keeps the ticks of two rows apart.
+/// Adds space between the rows, so that their ticks don't touch.
 class RowDelegate : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
@@ -84,7 +84,8 @@ ListEntry ListBox::Take(int index) {
 }
 
 void ListBox::focusInEvent(QFocusEvent* event) {
-    // Qt gives the first entry the focus, and buttons would then act on what nobody chose.
+    // Qt would give the focus to the first entry, and buttons would then act on an entry that the
+    // user did not choose.
     const bool none = currentRow() < 0;
     const QScopedValueRollback filling(m_filling, true);
     QListWidget::focusInEvent(event);

@@ -4,10 +4,10 @@
 
 #include <QListWidget>
 
-/// A list with a tick before each entry. The focused entry and the ticks are two things.
+/// A list with a check box for each entry. The focused entry and the ticked ones are independent.
 class ListBox : public QListWidget, public ItemList {
     Q_OBJECT
-    /// The ticked entries, joined by ", ".
+    /// The texts of the ticked entries, joined by ", ".
     Q_PROPERTY(QString Text READ Text WRITE SetText USER true)
 
 public:
@@ -28,7 +28,7 @@ public:
     ListEntry Take(int index);
 
 Q_SIGNALS:
-    /// Another entry has the focus, by the user or by code.
+    /// Emitted when another entry got the focus, by the user or by code.
     void Clicked();
     void ItemCheck(int index);
 

@@ -48,7 +48,7 @@ void FillListFromListText(ItemList& list, const QString& listText, const ListTex
                                                              : options.rowSeparator;
     QList<ListEntry> entries;
     for (QString row : listText.split(separator)) {
-        // Rows that are parted by CR LF are often asked for by CR.
+        // The text may separate its rows by CR LF although the caller passes CR.
         row.remove(u'\r').remove(u'\n');
         if ((!options.includeMask.isEmpty() && !IsLike(row, options.includeMask)) ||
             (!options.excludeMask.isEmpty() && IsLike(row, options.excludeMask)))

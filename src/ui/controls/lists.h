@@ -9,75 +9,79 @@
 class ListBox;
 class Recordset;
 
-// Filling combo boxes and lists.
+// These fill combo boxes and lists.
 
 struct ListTextFilling {
-    /// Empty: the one that the text uses.
+    /// If empty, it is detected in the text.
     QString rowSeparator = {};
-    /// Wildcards of `IsLike`, matched with the whole row.
+    /// A pattern of `IsLike` for the whole row.
     QString includeMask = {};
     QString excludeMask = {};
     bool sort = false;
     bool tickAll = false;
 };
-/// One entry a row: its text, or "text|1" for a ticked one. An empty text changes nothing.
+/// Adds an entry for each row: its text, or "text|1" for a ticked entry. An empty text changes
+/// nothing.
 void FillListFromListText(ItemList& list, const QString& listText,
                           const ListTextFilling& options = {});
 
 void FillListFromArray(ItemList& list, const QStringList& texts);
-/// Names, without the square brackets around them.
+/// Adds the names without the square brackets round them.
 void FillListFromCollection(ItemList& list, const QStringList& names);
 
 struct FieldValuesFilling {
-    QString field = {};          ///< Empty: the first.
-    QString itemDataField = {};  ///< Its values are kept with the entries.
+    QString field = {};          ///< Empty for the first field.
+    QString itemDataField = {};  ///< The values of this field are stored with the entries.
     bool sort = false;
     bool skipEmpty = false;
     bool emptyFirst = false;
-    /// Only rows whose field `FieldType`, or without one the field itself, is a number's.
+    /// Leaves out rows that are not about a number: those whose field `FieldType` has another type
+    /// or, if there is no such field, all rows when the field itself has another type.
     bool numericOnly = false;
 };
-/// The field's text of every row. The recordset keeps its row and order.
+/// Adds the text of the field from each row. Neither the current row nor the order of the recordset
+/// changes.
 void FillListWithFieldValues(ItemList& list, const Recordset& rows,
                              const FieldValuesFilling& options = {});
 
-/// The formats that people may choose for fields of a type, which is called as they see it.
+/// Adds the formats that the user can choose for a field. `fieldType` is the type's name as the
+/// user sees it.
 void FillFormatList(ItemList& list, const QString& fieldType);
 
-// Reading and choosing.
+// These read and select entries.
 
 struct ListTextOptions {
     bool tickedOnly = false;
-    /// Behind each text comes its tick as "1" or "0", after this separator.
+    /// If set, each text is followed by this separator and "1" or "0" for its tick.
     QString tickSeparator = {};
 };
 QString GetListText(const ItemList& list, const QString& separator,
                     const ListTextOptions& options = {});
 
-/// Gives the field name of a caption.
+/// Returns the name of the field that has this caption.
 using FieldOfCaption = std::function<QString(const QString&)>;
 
-/// The ticked entries, each with the suffix.
+/// Returns the texts of the ticked entries, each followed by the suffix.
 QString GetSelectedListFields(const ListBox& list, const QString& separator,
                               const QString& suffix = {}, const FieldOfCaption& fieldOf = {});
 
 struct ListSelection {
-    QString separator = {};  ///< Empty: the one that the text uses, else ";".
+    QString separator = {};  ///< If empty, it is detected in the text.
     bool keepWhenEmpty = false;
     FieldOfCaption fieldOf = {};
 };
-/// Ticks the entries that the text names, and no others. Letter case counts.
+/// Ticks the entries that the text contains and no others. Letter case counts.
 void SelectListItemsFromText(ListBox& list, const QString& text, const ListSelection& options = {});
 
-/// The ticks of all entries as "1" and "0".
+/// Returns "1" or "0" for each entry.
 QString GetListSelectionText(const ListBox& list, const QString& separator);
-/// `fallback` stands for values that the text lacks.
+/// `fallback` is used for entries without a value in the text.
 void SetListSelectionFromText(ListBox& list, const QString& text, const QString& separator,
                               bool fallback = false);
 void SelectAllListItems(ListBox& list);
 void UnselectAllListItems(ListBox& list);
 
-/// -1 when there is none; letter case counts.
+/// Returns -1 when there is none. Letter case counts.
 int FindListItem(const ItemList& list, const QString& text);
 void SelectListItemByText(ItemList& list, const QString& text);
 void SelectListItemByData(ItemList& list, const QVariant& data);

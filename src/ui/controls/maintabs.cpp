@@ -43,7 +43,7 @@ void MainTabs::SetTabs(int count) {
     while (this->count() > std::max(count, 0)) {
         QWidget* page = widget(this->count() - 1);
         removeTab(this->count() - 1);
-        // What lies on it is found by name no more.
+        // Without a parent, the controls on the page can no longer be found by name.
         page->setParent(nullptr);
         DestroyWhenIdle(page);
     }

@@ -2,10 +2,10 @@
 
 #include <QTabWidget>
 
-/// Tabs with a page each, numbered from 0. A hidden tab keeps its number and never becomes the
-/// current one: asked for it, the next shown tab takes its place.
+/// Tabs with a page for each, numbered from 0. A hidden tab keeps its number but can't become the
+/// current one; `SetTab` then selects the next visible one.
 ///
-/// Captions, pictures and pages, shown and enabled tabs are Qt's own.
+/// Use Qt's own functions for captions, pictures and pages, and to show or enable tabs.
 class MainTabs : public QTabWidget {
     Q_OBJECT
 
@@ -14,11 +14,11 @@ public:
 
     int Tab() const { return currentIndex(); }
     void SetTab(int index);
-    /// Tabs come and go at the end.
+    /// Adds or removes tabs at the end.
     void SetTabs(int count);
 
 Q_SIGNALS:
-    /// Another tab is the current one, by the user or by code.
+    /// Emitted when another tab became the current one, by the user or by code.
     void Clicked();
     void RightClicked(QPoint globalPoint);
 

@@ -2,8 +2,8 @@
 
 #include <QPlainTextEdit>
 
-/// A text box of many lines. It gives and takes lines parted by CR LF, as they are stored; Qt holds
-/// LF. Tab leaves it.
+/// A text box with several lines. `Text` and `SetText` use CR LF, as stored texts do, while Qt uses
+/// LF. The Tab key moves to the next control.
 class MemoBox : public QPlainTextEdit {
     Q_OBJECT
     Q_PROPERTY(QString Text READ Text WRITE SetText USER true)

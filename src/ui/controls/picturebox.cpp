@@ -11,7 +11,8 @@
 
 namespace {
 
-// Photographs of a camera are larger than any screen and would fill the memory.
+// Photographs are reduced to this size, since they are larger than any screen and would fill the
+// memory.
 constexpr int longestSide = 4096;
 
 QImage ReadPicture(QIODevice& source) {

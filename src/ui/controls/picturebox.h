@@ -5,7 +5,7 @@
 
 class QIODevice;
 
-/// A picture at its own size or fitted into the box, enlarged and reduced by the user.
+/// Shows a picture in its own size or fitted into the box. The user can enlarge and reduce it.
 class PictureBox : public QWidget {
     Q_OBJECT
 
@@ -14,9 +14,9 @@ public:
 
     explicit PictureBox(QWidget* parent = nullptr);
 
-    /// False, and the box stays as it was, when the file is missing or no picture.
+    /// Returns false, and keeps the old picture, when the file is missing or is no picture.
     bool ShowFile(const QString& path, Fit fit = Fit::Scaled);
-    /// The bytes of such a file.
+    /// Does the same with the contents of such a file.
     bool ShowData(const QByteArray& data, Fit fit = Fit::Scaled);
     void Clear();
     bool HasPicture() const { return !m_image.isNull(); }

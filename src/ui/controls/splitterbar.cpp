@@ -49,7 +49,8 @@ void SplitterBar::mouseMoveEvent(QMouseEvent* event) {
 
 bool SplitterBar::MoveTo(int place) {
     const Limits limits = m_limits();
-    // A bar that lies beyond its limit since its window shrank can be brought back.
+    // When the window has become smaller, the bar may be beyond its limit. The user can still move
+    // it back.
     const bool back = m_movement == Qt::Horizontal && place < Place();
     if (place <= limits.least || (place >= limits.most && !back))
         return false;

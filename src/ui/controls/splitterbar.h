@@ -4,25 +4,26 @@
 
 #include <functional>
 
-/// A bar between two panes. Only the bar follows the mouse; the panes follow when it is let go.
-/// Arrow keys move it too when it has the focus.
+/// A bar between two panes. During a drag only the bar moves; the panes are resized when the mouse
+/// button is released. With the focus, the bar can be moved with arrow keys.
 class SplitterBar : public QWidget {
     Q_OBJECT
 
 public:
-    /// Twips.
+    /// In twips.
     static constexpr int thickness = 60;
-    /// In twips of the parent, both ends excluded.
+    /// In twips of the parent. The bar can't reach either value.
     struct Limits {
         int least;
         int most;
     };
 
-    /// `movement`: the direction in which it is dragged. The limits are asked for at every move.
+    /// `movement` is the direction in which the bar can be dragged. `limits` is called at every
+    /// move.
     SplitterBar(Qt::Orientation movement, std::function<Limits()> limits,
                 QWidget* parent = nullptr);
 
-    /// Twips from the left or upper edge of the parent.
+    /// Returns the distance from the left or upper edge of the parent, in twips.
     int Place() const;
 
 Q_SIGNALS:
@@ -38,7 +39,7 @@ protected:
 
 private:
     int Along(QPoint point) const;
-    /// False beyond the limits.
+    /// Returns false when the place is outside the limits.
     bool MoveTo(int place);
     void Colour(const QColor& color);
 

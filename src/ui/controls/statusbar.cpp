@@ -32,7 +32,7 @@ void StatusPanel::SetText(const QString& text, const QIcon& picture) {
 void StatusPanel::ShowNotice(const QString& text, double seconds, const QIcon& picture) {
     if (text != m_text) {
         SetText(text, picture);
-        // However long the text, it is whole after a second and a half.
+        // Even a long text is complete after a second and a half.
         QList<Frame> typing;
         for (qsizetype length = 2; length < text.size() && typing.size() < 150; length += 2)
             typing += {length, 10};
@@ -94,7 +94,7 @@ StatusPanel& StatusBar::AddPanel(const QString& key, const QString& tip) {
     auto* panel = new StatusPanel;
     panel->setObjectName(key);
     panel->setToolTip(tip);
-    // Stays when the tip tells something else for a while.
+    // Keeps the original tip while `setToolTip` shows another one for a while.
     panel->setWhatsThis(tip);
     if (m_panels.isEmpty())
         panel->setMinimumWidth(panel->fontMetrics().averageCharWidth() * 30);

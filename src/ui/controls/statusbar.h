@@ -6,7 +6,7 @@
 #include <QStatusBar>
 #include <QTimer>
 
-/// One panel of a status bar. Its name is its key, its tip says what it shows.
+/// One panel of a status bar. Its object name is its key, and its tool tip explains its contents.
 class StatusPanel : public QFrame {
     Q_OBJECT
 
@@ -14,12 +14,12 @@ public:
     explicit StatusPanel(QWidget* parent = nullptr);
 
     QString Text() const { return m_text; }
-    /// The picture goes with the text.
+    /// Sets the text and the picture beside it.
     void SetText(const QString& text, const QIcon& picture = {});
-    /// Comes back at once; the text is typed out. After the seconds it gives way to "Готово",
-    /// unless another one came meanwhile.
+    /// Shows a text for some seconds, typed out letter by letter, and returns at once. Then
+    /// "Готово" follows, unless another text has been set in the meantime.
     void ShowNotice(const QString& text, double seconds, const QIcon& picture = {});
-    /// Twice; comes back at once.
+    /// Makes the text blink twice. Returns at once.
     void Blink();
 
     QSize sizeHint() const override;
@@ -29,7 +29,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    /// So much of the text is drawn for so long.
+    /// A step of the animation: the length of the text that is shown, and for how long.
     struct Frame {
         qsizetype length;
         int milliseconds;
@@ -41,12 +41,13 @@ private:
 
     QString m_text;
     QIcon m_picture;
-    /// Only the drawing lags behind; the text is whole from the start, for others rely on it.
+    /// The remaining steps of the animation. `m_text` has its final value from the start, since
+    /// other code reads it.
     QList<Frame> m_frames;
     QTimer m_nextFrame;
 };
 
-/// The first panel takes the room that the others leave.
+/// The first panel takes up the space that the others leave.
 class StatusBar : public QStatusBar {
     Q_OBJECT
 
@@ -60,5 +61,6 @@ private:
     QList<StatusPanel*> m_panels;
 };
 
-/// One flag a panel, parted by blanks. With fewer flags than panels all are shown.
+/// Shows or hides the panels. The text contains a flag for each panel, separated by blanks. If
+/// there are fewer flags than panels, all panels are shown.
 void SetVisibilityFromText(const StatusBar& bar, const QString& flags);

@@ -56,7 +56,7 @@ StripTab& TabStrip::Add(const QString& key, const QString& caption) {
     m_tabs += tab;
     const QScopedValueRollback filling(m_filling, true);
     addTab(caption);
-    // Qt doesn't tell the layout while the window is hidden.
+    // While the window is hidden, Qt does not inform the layout.
     updateGeometry();
     return *tab;
 }

@@ -5,7 +5,7 @@
 
 class TabStrip;
 
-/// One tab of a strip. Its name is its key.
+/// One tab of a strip. Its object name is its key.
 class StripTab : public QObject {
     Q_OBJECT
 
@@ -23,7 +23,7 @@ private:
     TabStrip& m_strip;
 };
 
-/// Tabs without pages: who owns the strip shows what belongs to the selected one.
+/// Tabs without pages. The window that contains the strip shows what belongs to the selected tab.
 class TabStrip : public QTabBar {
     Q_OBJECT
 
@@ -31,17 +31,17 @@ public:
     explicit TabStrip(QWidget* parent = nullptr);
 
     const QList<StripTab*>& Tabs() const { return m_tabs; }
-    /// Nothing when there is none.
+    /// Returns null when there is none.
     StripTab* Find(const QString& key) const;
     StripTab& Add(const QString& key, const QString& caption);
     void Remove(StripTab& tab);
 
-    /// Nothing in an empty strip.
+    /// Returns null when the strip is empty.
     StripTab* Selected() const;
     void Select(StripTab& tab);
 
 Q_SIGNALS:
-    /// Another tab is selected, by the user or by code.
+    /// Emitted when another tab was selected, by the user or by code.
     void Clicked();
     void RightClicked();
 

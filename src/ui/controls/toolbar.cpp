@@ -14,7 +14,7 @@ QAction& AddToolbarButton(QToolBar& toolbar, const ToolbarButton& button) {
     action->setCheckable(button.style == ToolbarButton::Check);
     action->setSeparator(button.style == ToolbarButton::Separator);
     toolbar.addAction(action);
-    // A button that shows its picture alone is called by its tip.
+    // If a button shows only a picture, screen readers read its tip.
     toolbar.widgetForAction(action)->setAccessibleName(button.tip);
     return *action;
 }

@@ -13,9 +13,9 @@ struct ToolbarButton {
     Style style = Plain;
 };
 
-/// A button of a toolbar is a QAction whose name is its key: `findChild` finds it, Qt presses,
-/// greys and hides it, and a click reaches `actionTriggered`.
+/// Adds a button, which is a QAction with the key as its object name. Use `findChild` to find it,
+/// Qt's functions to press, disable and hide it, and `actionTriggered` to handle clicks.
 QAction& AddToolbarButton(QToolBar& toolbar, const ToolbarButton& button);
 
-/// All on or off; a button whose tag `Enabled` is 0 stays off.
+/// Enables or disables all buttons. One whose tag `Enabled` is 0 stays disabled.
 void EnableToolbarButtons(QToolBar& toolbar, bool enable);

@@ -41,7 +41,7 @@ TreeBox::TreeBox(QWidget* parent) : QTreeWidget(parent) {
     setHeaderHidden(true);
     setUniformRowHeights(true);
     setContextMenuPolicy(Qt::CustomContextMenu);
-    // A long text scrolls sideways in place of being cut.
+    // A long text can be scrolled and is not cut off.
     header()->setStretchLastSection(false);
     header()->setSectionResizeMode(QHeaderView::ResizeToContents);
 
@@ -74,7 +74,7 @@ TreeNode* TreeBox::Add(TreeNode* parent, const QString& key, const QString& text
 }
 
 void TreeBox::resizeEvent(QResizeEvent* event) {
-    // A selected row is marked up to the edge.
+    // The background of a selected row reaches the edge of the tree.
     header()->setMinimumSectionSize(viewport()->width());
     QTreeWidget::resizeEvent(event);
 }

@@ -6,6 +6,7 @@
 
 class TreeBox;
 
+/// A node of a `TreeBox`.
 class TreeNode : public QTreeWidgetItem {
 public:
     ~TreeNode() override;
@@ -13,14 +14,14 @@ public:
     QString Key() const { return m_key; }
     QString Tag() const { return m_tag; }
     void SetTag(const QString& tag) { m_tag = tag; }
-    /// Of the node at rest, while it is expanded and while it is selected. An empty one is the
-    /// first.
+    /// Sets the pictures of the node: the usual one, and those while it is expanded or selected.
+    /// The first one replaces those that are empty.
     void SetPictures(const QIcon& plain, const QIcon& expanded = {}, const QIcon& selected = {});
 
     TreeNode* Parent() const { return static_cast<TreeNode*>(parent()); }
-    /// How many nodes stand above it.
+    /// Returns the number of nodes above it.
     int Level() const;
-    /// The texts from the root down, joined by "\".
+    /// Returns the texts from the root to this node, joined by "\".
     QString FullPath() const;
 
 private:
@@ -36,8 +37,8 @@ private:
     QIcon m_selected;
 };
 
-/// A tree whose nodes are found by unique keys. Expanding a node by code raises `itemExpanded` as a
-/// click does; choosing one by code does not raise `Picked`.
+/// A tree whose nodes are found by unique keys. Expanding a node by code emits `itemExpanded`, as a
+/// click does. Selecting one by code does not emit `Picked`.
 class TreeBox : public QTreeWidget {
     Q_OBJECT
 
@@ -45,14 +46,16 @@ public:
     explicit TreeBox(QWidget* parent = nullptr);
     ~TreeBox() override;
 
-    /// At the top without a parent. Nothing when the key is taken; many nodes may have none.
+    /// Adds a node. Without a parent it is at the top. Returns null when the key exists already.
+    /// Any number of nodes can have an empty key.
     TreeNode* Add(TreeNode* parent, const QString& key, const QString& text);
     TreeNode* Find(const QString& key) const { return m_byKey.value(key); }
     TreeNode* NodeAt(QPoint point) const { return static_cast<TreeNode*>(itemAt(point)); }
     TreeNode* Selected() const { return static_cast<TreeNode*>(currentItem()); }
 
 Q_SIGNALS:
-    /// The user clicked a node or went to it with an arrow key, be it the selected one already.
+    /// Emitted when the user clicked a node or moved to it with an arrow key, even if it was
+    /// selected before.
     void Picked();
 
 protected:

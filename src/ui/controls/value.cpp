@@ -28,7 +28,7 @@ void SetControlValue(QObject* control, const QVariant& value) {
     if (property.read(control) == converted)
         return;
     property.write(control, converted);
-    // Qt leaves the caret at the end, where a long text shows only its last words.
+    // Qt puts the caret at the end, where only the last words of a long text would be visible.
     if (auto* line = qobject_cast<QLineEdit*>(control))
         line->setCursorPosition(0);
 }

@@ -3,23 +3,26 @@
 #include <QVariant>
 #include <QWidget>
 
-/// What a control holds, whatever its kind: its user property in Qt's sense. A ticked box is 1, a
-/// list gives its ticked entries; Empty for nothing and for controls without a value.
+/// Returns the value of a control of any kind, which is its user property in Qt's sense. A ticked
+/// check box returns 1, and a list its ticked entries. Returns Empty for null and for a control
+/// without a value.
 QVariant GetControlText(const QObject* control);
-/// By the kind of the control; raises what a change by the user raises, and only when it differs.
+/// Converts the value for the control and sets it, unless the control has it already. Emits the
+/// same signals as a change by the user.
 void SetControlValue(QObject* control, const QVariant& value);
 
 struct FocusOptions {
     bool selectAll = false;
     bool openList = false;
 };
-/// Only when there is such a control, shown in its window and enabled.
+/// Does nothing if the control is null, hidden or disabled.
 void SetFocusSafe(QWidget* control, FocusOptions options = {});
 
-/// Its text can be read and copied but not changed, and the box looks so.
+/// Locks a text box, so that its text can be read and copied but not changed. Its background shows
+/// this.
 void SetLocked(QWidget& textBox, bool locked);
 
-/// Sets one value, then the other, as often as asked, so that the eye is drawn there. `restore`
-/// puts the earlier value back.
+/// Sets a property alternately to two values to draw the user's attention. `restore` sets the
+/// previous value at the end.
 void BlinkControl(QWidget& control, const char* property, const QVariant& first,
                   const QVariant& second, int times, bool restore = false);

@@ -2,9 +2,10 @@
 
 #include "ui/grid/gridcontrol.h"
 
-/// Fills a column of the current row that shows nothing: with the text or, without one, with the
-/// first entry of its list, else with its default value.
+/// Fills an empty column in the current row with the text. Without a text it uses the first entry
+/// of the column's list, or else the column's default value.
 void SetTextIfEmpty(GridColumn& column, const QString& text = {});
 
-/// The same for several columns, unless the whole row is empty: the user has not begun it.
+/// Does the same for several columns. Does nothing if the whole row is empty, since the user has
+/// not begun it.
 void FillEmptyColumnDefaults(GridControl& grid, const QList<GridColumn*>& columns);

@@ -20,7 +20,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Qt draws a disabled link as blue as an enabled one, so this label shows plain text then.
+/// A label that looks like a link. Qt paints a disabled link as blue as an enabled one, so the
+/// label shows plain text while it is disabled.
 class Link : public QLabel {
 public:
     explicit Link(const QString& caption) : m_caption(caption) { ShowCaption(); }
@@ -93,7 +94,8 @@ DialogButtons MakeOkAndCancel(AppWindow& window) {
     QPushButton* cancel = box->button(QDialogButtonBox::Cancel);
     ok->setObjectName("cmdOK");
     cancel->setObjectName("cmdCancel");
-    // A cell that would be refused must not keep the user from leaving.
+    // The button does not take the focus by a click. Otherwise an open cell would be stored first,
+    // and an invalid value would keep the user from cancelling.
     cancel->setFocusPolicy(Qt::TabFocus);
     window.SetCancelButton(cancel);
     QObject::connect(cancel, &QPushButton::clicked, &window, &AppWindow::Unload);

@@ -14,7 +14,7 @@ class QLabel;
 class QPushButton;
 class QWidget;
 
-// What dialogs are put together from.
+// These create the usual parts of dialogs.
 
 /// Returns the label of a control, named after it. The control gets the same tool tip.
 QLabel* LabelFor(QWidget* control, const QString& text, const QString& tip = {});
@@ -38,14 +38,16 @@ struct DialogButtons {
 /// Returns the buttons "cmdOK" and "cmdCancel". The latter, and Esc with it, unloads the window.
 DialogButtons MakeOkAndCancel(AppWindow& window);
 
-/// Returns a layout with the control below its heading; `aside` stands at the heading's right end.
+/// Returns a layout with the control below its heading. `aside` is placed at the right end of the
+/// heading.
 QBoxLayout* Headed(QWidget* heading, QWidget* control, QWidget* aside = nullptr);
 
 /// Sets a tool tip that is wrapped instead of running across the screen.
 void SetTip(QWidget* control, const QString& tip);
 void SetBold(QWidget* control, bool bold = true);
-/// Gives an input the light yellow that warns: changing this alters the table itself.
+/// Gives an input a light yellow background, which warns that changing it alters the table itself.
 void MarkAsStructural(QWidget* control, bool marked = true);
 void SetEnabled(std::initializer_list<QWidget*> controls, bool enabled);
-/// Replaces the items of an editable box and keeps its text. Its list gets as wide as they need.
+/// Replaces the items of an editable combo box and keeps its text. The list becomes wide enough for
+/// them.
 void Offer(ComboBox* box, const QStringList& items);

@@ -35,7 +35,7 @@ QString FormContentText(const QWidget& window) {
 }
 
 void SetFormContent(const QWidget& window, const QString& text) {
-    // Older texts have "~" between the items, which values hold too.
+    // Older texts separate the items by "~", which values can contain too.
     static const QRegularExpression separator(u"\r\n?|~(?=[A-Za-z]\\w*=)"_s);
     for (const QString& item : text.split(separator)) {
         const qsizetype end = item.indexOf(u'=');

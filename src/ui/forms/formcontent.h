@@ -5,17 +5,17 @@
 #include <QString>
 #include <QWidget>
 
-/// What a dialog's boxes hold, as one text: "name=value" a line.
+/// Returns the values of a dialog's controls as one text, with a line "name=value" for each.
 QString FormContentText(const QWidget& window);
-/// Controls that the text does not name stay as they are.
+/// Sets the values. Controls that the text does not contain stay unchanged.
 void SetFormContent(const QWidget& window, const QString& text);
 
-/// Where a dialog's contents are remembered.
+/// The place where the values of a dialog are stored.
 struct ContentMemory {
-    QString key = {};  ///< Empty: the window's name and ".Content".
+    QString key = {};  ///< Empty for the window's name and ".Content".
     RegPlace place = {};
-    QString defaultValue = {};  ///< Read when nothing is stored.
+    QString defaultValue = {};  ///< Used when nothing is stored.
 };
 void LoadFormContent(const QWidget& window, const ContentMemory& memory = {});
-/// False when it could not be written.
+/// Returns false when the values could not be stored.
 bool SaveFormContent(const QWidget& window, const ContentMemory& memory = {});

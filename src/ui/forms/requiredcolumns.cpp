@@ -10,7 +10,8 @@ using namespace Qt::StringLiterals;
 
 bool CheckRequiredControls(GridControl& grid, const QString& message) {
     for (GridColumn* column : grid.ColumnsInOrder()) {
-        // The user can't fill a column that is hidden from him, and must not be shown it.
+        // A column that is hidden from the user is skipped, since he can't fill it and must not see
+        // it.
         if (!column->Required() || column->Access() == ColumnAccess::Hidden ||
             !column->Text().trimmed().isEmpty())
             continue;

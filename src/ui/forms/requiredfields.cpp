@@ -26,14 +26,14 @@ QLabel* LabelOf(const QWidget& control) {
     return nullptr;
 }
 
-/// The control may be gone when the user has closed the message.
+/// Shows a message and gives the control the focus, if it still exists when the message is closed.
 void Tell(QWidget* control, const QString& text, Messages::Icon icon, const QString& title = {}) {
     const QPointer<QWidget> guarded = control;
     Messages::Installed().ShowMessage(text, icon, title);
     SetFocusSafe(guarded);
 }
 
-/// A control with a caption of its own needs no label.
+/// Uses the text of the control's label or, without a label, its own caption.
 QString CaptionOf(const QWidget& control) {
     const QLabel* label = LabelOf(control);
     const QString caption = label ? label->text() : control.property("Caption").toString();

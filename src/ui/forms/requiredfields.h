@@ -5,19 +5,19 @@
 
 class GridControl;
 
-/// Whether the user must fill a control. Its label shows it: the one called "lbl" and the control's
-/// name without its three-letter prefix.
+/// Returns whether the user must fill a control. The colour of its label shows this. The label's
+/// name is "lbl" and the control's name without its three-letter prefix.
 bool IsRequired(const QWidget& control);
 void SetRequired(QWidget& control, bool required);
 
-/// Tells of the first required control that can be filled and is empty, and gives it the focus.
-/// True when there is none.
+/// Finds the first required control that is empty and can be filled, shows a message and gives it
+/// the focus. Returns true when there is none.
 bool CheckRequiredControls(const QWidget& window,
                            const QString& message = QStringLiteral("Заполните обязательное поле "));
-/// The same for the current row of a grid; a hidden column is shown.
+/// Does the same for the current row of a grid. A hidden column becomes visible.
 bool CheckRequiredControls(GridControl& grid,
                            const QString& message = QStringLiteral("Заполните обязательное поле "));
 
-/// Tells when this one is empty and can be filled, whether it is required or not. An empty message
-/// names the field.
+/// Shows a message and returns false if this control is empty and can be filled, whether it is
+/// required or not. The default message contains the name of the field.
 bool CheckRequiredField(QWidget& control, const QString& message = {});

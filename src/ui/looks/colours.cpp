@@ -23,7 +23,7 @@ QPalette::ColorRole RoleOf(int systemColor) {
     }
 }
 
-/// How light the eye sees it, from 0 to 1.
+/// Returns how bright the eye sees the colour, from 0 to 1.
 double Luminance(const QColor& color) {
     const auto linear = [](double part) {
         return part <= 0.04045 ? part / 12.92 : std::pow((part + 0.055) / 1.055, 2.4);

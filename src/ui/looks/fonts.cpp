@@ -10,7 +10,8 @@ QString DrawnFamily(const QString& storedName) {
     if (QFontDatabase::hasFamily(storedName) &&
         QFontDatabase::writingSystems(storedName).contains(QFontDatabase::Cyrillic))
         return storedName;
-    // The system knows the fonts of the same widths; for all others it has just any font.
+    // For some fonts the system has a replacement with the same widths. For all others it returns
+    // an arbitrary font.
     const QString replacement = QFontInfo(QFont(storedName)).family();
     return replacement.startsWith(u"Liberation"_s) ? replacement : u"Liberation Sans"_s;
 }

@@ -2,9 +2,9 @@
 
 #include <QFont>
 
-/// The installed family that draws texts in a stored font, with Cyrillic letters. The stored name
-/// stays as it is.
+/// Returns the installed font family that replaces a stored one and has Cyrillic letters. Keep the
+/// stored name in the settings.
 QString DrawnFamily(const QString& storedName);
 
-/// An empty name or a size of 0 or less: as the program's own font.
+/// An empty name or a size of 0 or less stands for that of the program's font.
 QFont MakeFont(const QString& storedName, double points);

@@ -77,7 +77,7 @@ constexpr ThemeIcon toolbarIcons[] = {
     {"CARD8"_L1, "view-certificate"_L1},
 };
 
-/// Of the status bar, the tabs and the buttons beside boxes.
+/// The icons of the status bar, the tabs and the buttons beside input boxes.
 constexpr ThemeIcon otherIcons[] = {
     {"Dead"_L1, "emblem-warning"_L1},
     {"LightOn"_L1, "games-hint"_L1},
@@ -116,8 +116,8 @@ QString ThemeNameOf(const QString& key) {
     return name.isEmpty() ? find(otherIcons) : name;
 }
 
-/// Taken from the theme when it is drawn: an icon that Qt greys itself still looks enabled in a
-/// dark palette.
+/// Paints the theme's icon whenever it is needed. If Qt disabled the icon by itself, it would still
+/// look enabled in a dark palette.
 QIcon ThemePicture(const QString& name) {
     return DrawnIcon([name](QPainter& painter, const QRect& place) {
         const double scale = painter.device()->devicePixelRatioF();

@@ -3,13 +3,13 @@
 #include <QIcon>
 #include <QStringList>
 
-/// The picture of an image key, in any letter case, or of a file that is named instead; what
-/// follows " /" behind a file's name are parameters. Blank for "UNDEFINED", and when there is no
-/// such key or file.
+/// Returns the icon for a key, in any letter case, or for the file of that name. Parameters after "
+/// /" behind a file name are ignored. Returns an empty picture for "UNDEFINED" and for unknown keys
+/// and files.
 QIcon GetIcon(const QString& name);
 
-/// The keys that a toolbar's buttons may name, in the order in which lists offer them.
+/// Returns the keys that a toolbar's buttons can have, in the order in which lists offer them.
 QStringList ToolbarImageKeys();
 
-/// Light or dark, after the palette. `Application` calls it.
+/// Chooses the light or the dark icon theme, depending on the palette. `Application` calls it.
 void ChooseIconTheme();

@@ -5,7 +5,8 @@
 
 void OutlinedStyle::polish(QPalette& palette) {
     QProxyStyle::polish(palette);
-    // Desktops that give no colour for quiet texts leave them black, on a dark ground too.
+    // Some desktops set no colour for placeholder texts, which would then be black even on a dark
+    // background.
     QColor quiet = palette.color(QPalette::Active, QPalette::Text);
     quiet.setAlphaF(0.5F);
     palette.setColor(QPalette::PlaceholderText, quiet);

@@ -2,8 +2,8 @@
 
 #include <QProxyStyle>
 
-/// Qt's own style draws outlines darker than the window: in a dark palette an empty check box can't
-/// be seen. This one draws them lighter there.
+/// In a dark palette, Qt's own style paints outlines darker than the window, so that an empty check
+/// box is invisible. This style paints them lighter.
 class OutlinedStyle : public QProxyStyle {
 public:
     OutlinedStyle() : QProxyStyle(QStringLiteral("fusion")) {}

@@ -15,7 +15,7 @@ QColor TextColor() {
     return QGuiApplication::palette().color(QPalette::WindowText);
 }
 
-/// Gives the painter a pen, and a square of 16 to draw in.
+/// Sets the painter's pen, and its scale so that the icon is 16 units wide and high.
 void UseSquare(QPainter& painter, const QRect& place) {
     painter.translate(place.topLeft());
     painter.scale(place.width() / 16.0, place.height() / 16.0);
@@ -25,7 +25,7 @@ void UseSquare(QPainter& painter, const QRect& place) {
 
 void DrawNothing(QPainter&, const QRect&, const QString&) {}
 
-/// An arrow, and the level at the end of the key beside it.
+/// Paints an arrow and, beside it, the level at the end of the key.
 void DrawSortMark(QPainter& painter, const QRect& place, const QString& key) {
     UseSquare(painter, place);
     const bool hasLevel = key.back().isDigit();

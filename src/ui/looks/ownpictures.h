@@ -2,7 +2,7 @@
 
 #include <QIcon>
 
-/// Pictures that no icon theme has: the marks of sorted columns ("imgSign", "imgSignDESC" and their
-/// levels "imgSign1" to "imgSignDESC3"), the hatch of cells without a meaning, a tooth, and the
-/// blank "UNDEFINED". Nothing for other keys.
+/// Returns a picture that icon themes don't have: the marks of sorted columns ("imgSign",
+/// "imgSignDESC" and, with a level, "imgSign1" to "imgSignDESC3"), the hatching of cells that don't
+/// apply, a tooth, and the empty picture "UNDEFINED". Returns a null icon for any other key.
 QIcon OwnPicture(const QString& key);

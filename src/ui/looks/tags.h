@@ -6,7 +6,8 @@
 
 class QObject;
 
-/// What a window, control, column, button or menu item remembers under keys. Letter case counts.
+/// Texts that are stored under keys with a window, control, column, button or menu item. The letter
+/// case of keys counts.
 struct TagStore {
     QMap<QString, QString> values;
 };

@@ -4,7 +4,8 @@
 
 #include <cmath>
 
-/// Sizes are kept in twips: 15 to a logical pixel always, since Qt scales the screen.
+/// Sizes are stored in twips. A logical pixel always has 15, since Qt does the scaling for the
+/// screen.
 inline constexpr int TwipsPerPixel = 15;
 
 constexpr int ToTwips(int pixels) {
@@ -13,7 +14,7 @@ constexpr int ToTwips(int pixels) {
 constexpr QSize ToTwips(QSize pixels) {
     return pixels * TwipsPerPixel;
 }
-/// Half to even.
+/// Rounds half to even.
 inline int ToPixels(double twips) {
     return int(std::nearbyint(twips / TwipsPerPixel));
 }

@@ -24,7 +24,7 @@ void ForEachCaption(QMenu& menu, const QStringList& captions, Change change) {
 }  // namespace
 
 void ResetMenuArray(QMenu& menu) {
-    // The handler of an item may rebuild the menu and read the item afterwards.
+    // The handler of an item may rebuild the menu and then still use the item.
     for (QAction* item : menu.actions()) {
         menu.removeAction(item);
         DestroyWhenIdle(item);

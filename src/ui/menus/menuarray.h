@@ -8,26 +8,28 @@
 
 /// One item of a menu that is built at run time.
 struct MenuItem {
-    /// "-" is a separator, "" hides the item, "&" marks the hot letter.
+    /// "-" stands for a separator, and an empty caption hides the item. "&" marks the hot letter.
     QString caption;
-    /// With a value the item carries a check mark, which a click turns by itself.
+    /// If set, the item has a check mark, which changes at each click.
     std::optional<bool> checked = std::nullopt;
     bool enabled = true;
-    /// Plain text for the handler: `item->data()`. Keys and values go into the tag store.
+    /// A text for the handler, which gets it by `item->data()`. Use tags for keys and values.
     QString tag = {};
     bool visible = true;
 };
 
-/// Empties the menu. The item whose handler is running lives on until that is done.
+/// Empties the menu. An item whose handler is running is deleted when the handler has returned.
 void ResetMenuArray(QMenu& menu);
-/// Nothing for a separator that would stand first or after another.
+/// Returns null, and adds nothing, for a separator that would be the first item or follow another
+/// one.
 QAction* AddMenuArrayItem(QMenu& menu, const MenuItem& item);
 
-/// By the caption without "&", letter case as written.
+/// Compares the caption without its "&". Letter case counts.
 QAction* FindMenuItemByCaption(const QMenu& menu, const QString& caption);
 void EnableMenuItems(QMenu& menu, bool enabled, const QStringList& captions);
 void ShowMenuItems(QMenu& menu, bool visible, const QStringList& captions);
-/// Visible items other than separators, unless their caption matches a pattern of `IsLike`.
+/// Changes all visible items except separators and those whose caption matches one of the patterns
+/// (see `IsLike`).
 void EnableMenuItemsExcept(QMenu& menu, bool enabled, const QStringList& patterns);
-/// `hideSeparator`: hides it when it is one.
+/// With `hideSeparator`, hides the item if it is a separator.
 QAction* GetLastVisibleMenuItem(QMenu& menu, bool hideSeparator = false);

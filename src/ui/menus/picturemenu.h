@@ -4,6 +4,6 @@ class PictureBox;
 class QAction;
 class QMenu;
 
-/// Fills a menu with what a user can do with a shown picture.
+/// Fills a menu with the commands for a picture on screen.
 void FillPictureMenu(QMenu& menu);
 void DoPictureMenuCommand(const QAction& item, PictureBox& picture);

@@ -7,7 +7,7 @@
 
 namespace {
 
-/// True when the keyring did it.
+/// Runs a job and returns whether it succeeded.
 bool Run(QKeychain::Job& job, const QString& name) {
     job.setAutoDelete(false);
     job.setKey(name);

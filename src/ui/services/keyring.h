@@ -2,7 +2,7 @@
 
 #include "util/machine/secrets.h"
 
-/// Keeps the secrets in the keyring of the desktop, and nowhere else.
+/// Stores secrets in the keyring of the desktop, and nowhere else.
 class Keyring : public Secrets {
 public:
     QString Read(const QString& name) override;

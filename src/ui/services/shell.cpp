@@ -17,9 +17,9 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// A program or script. The permission alone says nothing: on a network drive every file has it. A
-/// file whose name tells its kind is not opened: it may be the open database, and to close that
-/// would drop its locks.
+/// Returns whether the file is a program or script. The permission is not enough, since on a
+/// network drive every file has it. If the name shows the kind of file, the file is not opened: it
+/// could be the open database, and closing it would release its locks.
 bool IsProgram(const QString& path) {
     if (!QFileInfo(path).isExecutable())
         return false;
@@ -31,7 +31,8 @@ bool IsProgram(const QString& path) {
     return start.startsWith("#!") || start == "\177ELF";
 }
 
-/// A file, or a folder where those are allowed; empty when there is none.
+/// Returns the path of a file or, if allowed, of a folder. Returns an empty text when there is
+/// none.
 QString FindTarget(const QString& path, bool foldersAllowed) {
     if (const QString file = FindDataFile(path); !file.isEmpty() || !foldersAllowed)
         return file;
@@ -42,7 +43,7 @@ QString FindTarget(const QString& path, bool foldersAllowed) {
     return QFileInfo(inDataFolder).isDir() ? inDataFolder : QString();
 }
 
-/// The command line of the desktop's program for plain text, without its place for the file.
+/// Returns the command line of the desktop's text editor, without the placeholder for the file.
 QStringList TextEditor() {
     QProcess query;
     query.start(u"xdg-mime"_s, {u"query"_s, u"default"_s, u"text/plain"_s});

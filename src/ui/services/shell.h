@@ -5,14 +5,14 @@
 
 struct ShellOptions {
     bool foldersAllowed = true;
-    /// Tells in a box, else in the status line, that there is no such file.
+    /// Shows a message box when the file is missing, otherwise a text in the status bar.
     bool messageBox = true;
     QString messageTitle = {};
-    double seconds = 0;  ///< To wait until the other program shows.
+    double seconds = 0;  ///< How long to wait for the other program to appear.
 };
 
-/// Opens a file or folder with the program that the desktop has for it; a relative name is taken
-/// in the data folder. False when there is none, which the user was told.
+/// Opens a file or folder with the program that the desktop uses for it. Relative names are looked
+/// for in the data folder. If that fails, informs the user and returns false.
 bool OpenFileInShell(const QString& path, const ShellOptions& options = {});
 
 /// Opens a web address, or a new message to a "mailto:" address.
@@ -21,5 +21,5 @@ bool OpenAddress(const QString& address);
 /// Opens a file as plain text, whatever its kind.
 bool OpenAsText(const QString& path);
 
-/// The arguments go to the program as they are: no shell reads them.
+/// Passes the arguments to the program unchanged, without a shell.
 bool StartProgram(const QString& program, const QStringList& arguments = {});

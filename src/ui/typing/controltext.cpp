@@ -15,7 +15,7 @@ void Write(QObject& control, const QString& text) {
     } else if (auto* label = qobject_cast<QLabel*>(&control)) {
         label->setText(text);
     } else {
-        // The text of a check box is its caption, so not just any text will do.
+        // Only texts can be typed. The user property of a check box, for instance, is its tick.
         const QMetaProperty value = control.metaObject()->userProperty();
         if (value.typeId() == QMetaType::QString || value.typeId() == QMetaType::QVariant)
             value.write(&control, text);

@@ -4,7 +4,7 @@
 
 class QObject;
 
-/// Types a text into a control or a grid column, two characters at a time, so that the user sees it
-/// being filled in. Starts after the seconds; events run meanwhile. Controls that hold no text stay
-/// as they are.
+/// Writes a text into a control or a grid column, two characters at a time, so that the user
+/// notices it. Begins after `startDelay` seconds. Events are processed meanwhile. Does nothing for
+/// controls that contain no text.
 void SetControlText(QObject& control, const QString& text, double startDelay);

@@ -17,7 +17,7 @@ namespace {
 
 constexpr QChar decimalSign = u',';
 
-/// With one decimal sign in place of "." and of doubled ones.
+/// Replaces "." by the decimal sign and removes repeated ones.
 TypedText WithDecimalSign(const TypedText& typed) {
     TypedText result{.text = {}, .caret = typed.caret};
     for (qsizetype at = 0; at < typed.text.size(); ++at) {
@@ -31,7 +31,7 @@ TypedText WithDecimalSign(const TypedText& typed) {
 }
 
 bool IsAllowed(const QString& text, const NumberRules& rules) {
-    // A minus sign alone is a number that has just begun.
+    // A single minus sign is the beginning of a number.
     if (text.isEmpty() || (text == "-"_L1 && rules.allowNegative))
         return true;
     const std::optional<double> number = Values::ReadNumber(text);
@@ -40,11 +40,11 @@ bool IsAllowed(const QString& text, const NumberRules& rules) {
     if (Ado::IsWhole(rules.adoType) && text.contains(decimalSign))
         return false;
     const bool hasRange = rules.minimum != 0 || rules.maximum != 0;
-    // The first digits of a number may lie below a minimum that all of them reach.
+    // While the user types, the first digits may be below the minimum.
     return !hasRange || (*number >= std::min(rules.minimum, 0.0) && *number <= rules.maximum);
 }
 
-/// Applies what an aid made of the text. Its own change raises the box's event again.
+/// Applies the result of `aid` to the box. This emits the box's signal again, which is ignored.
 bool Settle(const TypingBox& box, const QString& message,
             const std::function<TypingResult(const TypedText&, const QString&)>& aid) {
     static bool correcting = false;

@@ -10,7 +10,7 @@ class GridColumn;
 class QLineEdit;
 class QObject;
 
-/// A text while it is typed.
+/// The text of a box and the place of its caret while the user types.
 struct TypedText {
     QString text;
     int caret = 0;
@@ -19,39 +19,41 @@ struct TypedText {
 };
 
 struct NumberRules {
-    /// No range when both are 0.
+    /// There is no limit when both are 0.
     double minimum = 0;
     double maximum = 0;
     bool allowNegative = false;
     int adoType = Ado::Unknown;
 };
 
-/// What becomes of a text that was just typed into a box that had `previous` before.
+/// The corrected text after the user has typed something. The functions get the text before that as
+/// `previous`.
 struct TypingResult {
     TypedText typed;
     bool refused = false;
 };
 TypingResult TypeNumber(const TypedText& typed, const QString& previous, const NumberRules& rules);
-/// Characters that no date has are left out.
+/// Removes characters that a date can't contain.
 TypingResult TypeDate(const TypedText& typed);
 
-/// The open cell of a column or a box; the editor of a combo box is one.
+/// A text box, which may belong to a combo box, or the open cell of a column.
 struct TypingBox {
     TypingBox(QLineEdit& box);
     TypingBox(GridColumn& column);
 
-    /// Keeps the tag `PreviousValue`: the last text that was taken.
+    /// The object with the tag `PreviousValue`, which contains the last accepted text.
     QObject& owner;
     std::function<TypedText()> read;
     std::function<void(const TypedText&)> write;
 };
 
-// To be called on every change of the box. A refusal is told in the status line.
+// Call these whenever the text of the box has changed. They show the message in the status bar when
+// the text was refused.
 
-/// False when the text was refused.
+/// Returns false when the text was refused.
 bool NumberTypingAid(const TypingBox& box, const NumberRules& rules = {},
                      const QString& message = QStringLiteral("Не числовой символ!"));
 bool DateTypingAid(const TypingBox& box,
                    const QString& message = QStringLiteral("Не допустимый символ!"));
-/// Puts the previous text back unless this one is allowed.
+/// Restores the previous text unless `allowed` is true.
 bool DropDownTypingAid(const TypingBox& box, bool allowed, const QString& message);

@@ -34,7 +34,8 @@ bool IsInput(QEvent::Type type) {
     }
 }
 
-/// Shows the key to what holds the widget, from the window inwards. True when one took it.
+/// Offers the key to the widgets that contain the pressed one, beginning with the window. Returns
+/// true when one of them has handled it.
 bool IsTakenOnTheWay(QWidget& pressed, QKeyEvent& event) {
     QList<QPointer<QWidget>> way;
     for (QWidget* widget = &pressed; widget;
@@ -50,7 +51,7 @@ bool IsTakenOnTheWay(QWidget& pressed, QKeyEvent& event) {
     return !receiver;
 }
 
-/// "frmMain.cmdOK".
+/// Returns the name of an object for error messages, such as "frmMain.cmdOK".
 QString PlaceOf(const QObject& object) {
     const QString name = object.objectName().isEmpty()
                              ? QString::fromLatin1(object.metaObject()->className())
@@ -61,7 +62,7 @@ QString PlaceOf(const QObject& object) {
 }
 
 void Tell(const QString& place, const std::exception& error) {
-    // Showing the message may raise the same error again, while something is painted for instance.
+    // Showing the message may cause the same error again, for instance during painting.
     static bool telling = false;
     if (telling)
         return;
@@ -98,7 +99,7 @@ bool Application::notify(QObject* receiver, QEvent* event) {
         const HeldInput::Handler handler(receiver);
         return QApplication::notify(receiver, event);
     } catch (const std::exception& error) {
-        // Qt's widgets don't clean up behind an error, so a few bytes are lost with each.
+        // Qt's widgets don't clean up after an exception, so each one leaks a few bytes.
         Tell(guarded ? PlaceOf(*guarded) : QString(), error);
         return true;
     }

@@ -2,13 +2,14 @@
 
 #include <QApplication>
 
-/// The application of the program, of the gallery and of the tests: Russian texts of Qt whatever
-/// the system's language, icons for the palette, and the way of keys and clicks that `KeyPreview`
-/// and `Wait` rely on. An error that a handler let out is told, and the program goes on.
+/// The application class of the program, the gallery and the tests. It loads Qt's Russian texts
+/// whatever the system's language is, and icons that suit the palette. It delivers keys and clicks
+/// as `KeyPreview` and `Wait` need it. If an event handler throws, it shows the error and the
+/// program continues.
 ///
-/// Everything of the program runs inside `exec()`, its start too (post it): unloaded windows are
-/// destroyed when the outermost event loop is back. It ends by `quit()` alone, not with its last
-/// window.
+/// All code must run inside `exec()`, even the start of the program (post it as an event), since
+/// unloaded windows are destroyed when the outermost event loop is idle. The program ends only by
+/// `quit()`, not when its last window is closed.
 class Application : public QApplication {
     Q_OBJECT
 

@@ -20,7 +20,8 @@
 
 namespace {
 
-/// Window managers keep only dialogs above their owners.
+/// Adds the type "dialog" to a window with an owner, since window managers keep only dialogs above
+/// their owners.
 Qt::WindowFlags WithTypeFor(const QWidget* owner, Qt::WindowFlags flags) {
     if (!owner || (flags & Qt::WindowType_Mask) != Qt::Window)
         return flags;
@@ -49,7 +50,7 @@ void AppWindow::SetOwner(QWidget* owner) {
     QWidget* window = owner ? owner->window() : nullptr;
     if (window == parentWidget())
         return;
-    // A new parent hides the window for a moment, which must not end its `OpenModal`.
+    // Setting a parent hides the window for a moment, which must not end `OpenModal`.
     QEventLoop* modalLoop = std::exchange(m_modalLoop, nullptr);
     const bool wasHidden = isHidden();
     setParent(window, WithTypeFor(window, windowFlags()));
@@ -74,7 +75,7 @@ bool AppWindow::OpenModal() {
         const QScopedValueRollback running(m_modalLoop, &loop);
         loop.exec();
     }
-    // The loop also ends when the program does.
+    // The loop also ends when the program does, while the window is still visible.
     hide();
     return m_loaded;
 }
@@ -93,7 +94,7 @@ void AppWindow::Show(Qt::WindowModality modality) {
     if (!testAttribute(Qt::WA_Moved))
         PlaceInMiddle();
     if (isHidden() && !parentWidget()) {
-        // A modal window stays above the one that it blocks.
+        // Keeps a modal window above the window that it blocks.
         const QWidget* below = isModal() ? QApplication::activeWindow() : nullptr;
         winId();
         windowHandle()->setTransientParent(below ? below->windowHandle() : nullptr);
@@ -120,13 +121,13 @@ void AppWindow::PlaceInMiddle() {
 bool AppWindow::Unload() {
     if (!m_loaded)
         return true;
-    // A question in `AboutToClose` lets the user press the close box again.
+    // While `AboutToClose` asks the user something, he can press the close button again.
     if (m_closing)
         return false;
     const QScopedValueRollback closing(m_closing, true);
     if (!AboutToClose())
         return false;
-    // Whatever fails now, the window goes.
+    // Even if an exception is thrown below, the window is unloaded.
     const auto leave = qScopeGuard([this] {
         m_loaded = false;
         s_loaded.removeOne(this);
@@ -191,7 +192,7 @@ QSize AppWindow::MinimumFor(int width) const {
     QSize minimum = m_minimum;
     if (layout()) {
         minimum = minimum.expandedTo(layout()->totalMinimumSize());
-        // It is never narrower than that, whatever width it has before it is shown.
+        // Before it is shown, a window can have a smaller width than its layout allows.
         const int wide = std::max(width, minimum.width());
         if (layout()->hasHeightForWidth())
             minimum = minimum.expandedTo({0, layout()->totalHeightForWidth(wide)});
@@ -205,7 +206,7 @@ void AppWindow::KeepMinimum() {
     if (fixed || minimum == minimumSize())
         return;
     setMinimumSize(minimum);
-    // The layout may be at work for the size before.
+    // The layout may have been calculated for the previous size.
     if (layout())
         layout()->update();
 }
@@ -220,7 +221,7 @@ bool AppWindow::event(QEvent* event) {
 }
 
 void AppWindow::closeEvent(QCloseEvent* event) {
-    // Not every window system sends its close box through the queue that is held.
+    // On some systems the close button is not among the events that `Wait` holds back.
     if (HeldInput::IsWaiting()) {
         HeldInput::Close(*this);
         event->ignore();

@@ -12,11 +12,11 @@
 class QEventLoop;
 class QPushButton;
 
-/// The base of every window of the program. It is loaded from its construction until it is
-/// unloaded, shown or hidden; a hidden one keeps all values.
+/// The base of all windows of the program. A window is loaded from its construction until `Unload`,
+/// whether it is visible or not. A hidden window keeps all its values.
 ///
-/// Never delete one: `Unload` hides it at once and destroys it when no handler can be running in
-/// it any more.
+/// Never delete a window. `Unload` hides it at once and destroys it when none of its event handlers
+/// can be running any more.
 class AppWindow : public QWidget, public KeyPreview {
     Q_OBJECT
 
@@ -24,51 +24,55 @@ public:
     explicit AppWindow(QWidget* owner = nullptr);
     ~AppWindow() override;
 
-    /// The object name, else the name of the class.
+    /// Returns the object name or, if that is empty, the name of the class.
     QString Name() const;
-    /// A window stays above its owner and is unloaded with it.
+    /// Sets the window above which this one stays and with which it is unloaded.
     void SetOwner(QWidget* owner);
 
-    /// Shows the window, or raises it when it is open already. While a modal window is open, this
-    /// one is modal over it.
+    /// Shows the window, or raises it when it is visible already. If a modal window is open, this
+    /// one becomes modal too.
     void Open();
-    /// Comes back when the window is hidden or unloaded. True: it was hidden, its values can be
-    /// read, and the caller unloads it. False: it was closed, or is open already.
+    /// Shows the window and returns when it is hidden or unloaded. Returns true when it was hidden:
+    /// the caller can then read its values and must unload it. Returns false when it was unloaded
+    /// or was open already.
     bool OpenModal();
-    /// False when `AboutToClose` refused: nothing has changed then.
+    /// Returns false, with nothing changed, when `AboutToClose` returned false.
     bool Unload();
     bool IsLoaded() const { return m_loaded; }
 
-    /// The user works in this window, and no box or modal window stands over it. It stays so while
-    /// another program has the keyboard.
+    /// Returns whether the user is working in this window, with no message box or modal window
+    /// above it. This does not change while another program has the focus.
     bool IsActive() const;
 
-    /// Pressed by Enter and by Esc wherever the focus is, unless the control with the focus takes
-    /// the key. Nothing: no button. Enter on a button presses that one.
+    /// Set the buttons that Enter and Esc press, wherever the focus is, unless the focused control
+    /// handles the key. Enter on another button presses that one. Null stands for no button.
     void SetDefaultButton(QPushButton* button);
     void SetCancelButton(QPushButton* button);
 
-    /// In twips. The window is never smaller than that, nor than its texts need.
+    /// In twips. The window is never smaller than this and than its contents require.
     void SetFormMinSize(int width, int height);
-    /// The smallest size in pixels at that width: wrapped texts make a narrow window higher.
+    /// Returns the smallest size for that width, in pixels. Wrapped texts need more height in a
+    /// narrow window.
     QSize MinimumFor(int width) const;
 
 protected:
-    /// Runs `work` and returns whether it succeeded. A failure of the database is reported under
-    /// the window's name.
+    /// Runs `work` and returns whether it succeeded. Shows an error of the database with the name
+    /// of the window.
     bool Try(const std::function<void()>& work);
 
-    /// Before it is shown for the first time.
+    /// Called before the window is shown for the first time.
     virtual void Load() {}
-    /// The user comes from another window of the program, or goes to one; boxes don't count.
+    /// Called when the user comes from or goes to another window of the program. Message boxes
+    /// don't count.
     virtual void Activate() {}
     virtual void Deactivate() {}
-    /// Whatever closes it: its close box, the program, its owner. False keeps it loaded.
+    /// Called before the window is closed by the user, by code or with its owner. Return false to
+    /// keep it open.
     virtual bool AboutToClose() { return true; }
-    /// For good. The controls still have their values.
+    /// Called when the window is closed. The controls still have their values.
     virtual void Unloading() {}
     virtual void Resized() {}
-    /// Before any control gets the key. True takes it away from them.
+    /// Called before any control receives the key. Return true to keep the key from them.
     virtual bool KeyDown(QKeyEvent& /*event*/) { return false; }
 
     bool PreviewKey(QKeyEvent& event) override { return KeyDown(event); }
@@ -82,7 +86,7 @@ private:
     friend QList<AppWindow*> LoadedWindows();
 
     void Show(Qt::WindowModality modality);
-    /// Of its owner, else of the screen: left to window managers it lands in a corner.
+    /// Centres the window on its owner or on the screen. Window managers may put it into a corner.
     void PlaceInMiddle();
     void LeaveOwnedWindows();
     void BecomeActive();

@@ -16,9 +16,10 @@ QString KeyOf(const AppWindow& window, const FormPositionOptions& options) {
     return options.key.isEmpty() ? window.Name() : options.key;
 }
 
-// What a window was given when it loaded, as dynamic properties: one that nobody has moved is
-// stored as it was, though this screen may be smaller, and its frame unknown while it was never
-// shown at its normal size.
+// Dynamic properties with the stored place of a window and the one that it actually got. They may
+// differ, since the screen may have become smaller. If the user has not moved the window, the
+// stored place is stored again. A window that was always maximised does not know the size of its
+// frame.
 constexpr char loadedPlace[] = "loadedPlace";
 constexpr char givenPlace[] = "givenPlace";
 
@@ -28,11 +29,12 @@ QRect PlaceOf(const AppWindow& window) {
     const QRect normal = window.normalGeometry();
     if (normal == window.property(givenPlace).toRect())
         return normal;
-    // The place without the frame, while `move` takes the place of the frame.
+    // `normalGeometry` is without the frame, while `move` expects the place of the frame.
     return normal.translated(window.pos() - window.geometry().topLeft());
 }
 
-/// A window that was left at the edge, or on a screen that is gone, can still be taken hold of.
+/// Moves the window so far into a screen that the user can reach it, even if it was at the edge or
+/// on a screen that no longer exists.
 void Restore(AppWindow& window, const QRect& place) {
     const QScreen* at = QGuiApplication::screenAt(place.topLeft());
     const QRect screen = (at ? at : QGuiApplication::primaryScreen())->availableGeometry();

@@ -5,31 +5,31 @@
 
 #include <optional>
 
-/// State, place and size of a window, stored as "0 left top width height" in twips; "1" first is
-/// maximised.
+/// State, place and size of a window. They are stored in twips as "0 left top width height". The
+/// first number is 1 for a maximised window.
 struct FormPosition {
     bool maximised = false;
-    QRect place;  ///< In pixels. Empty: not stored.
+    QRect place;  ///< In pixels. Empty when not stored.
 
     static std::optional<FormPosition> FromText(const QString& text);
     QString ToText() const;
 };
 
 struct FormPositionOptions {
-    QString key = {};  ///< Empty: the window's name.
+    QString key = {};  ///< Empty for the window's name.
     RegPlace store = {};
-    QString defaultValue = {};  ///< Read when nothing is stored: "2" starts maximised.
-    /// Of the window that was never closed; 0 leaves its own size, in twips.
+    QString defaultValue = {};  ///< Used when nothing is stored. "2" starts maximised.
+    /// The size in twips for a window without a stored one. 0 keeps the window's own size.
     int defaultWidth = 0;
     int defaultHeight = 0;
-    bool sizeOnly = false;  ///< Such a window is not centred.
+    bool sizeOnly = false;  ///< Does not centre the window.
 };
 
-/// Gives the window its default size, where there is one, and a place a little above the middle of
+/// Gives the window its default size, if there is one, and places it slightly above the middle of
 /// the screen.
 void CenterForm(AppWindow& window, const FormPositionOptions& options = {});
-/// Before the window is shown. Where nothing is stored it is centred. True when a stored place was
-/// applied.
+/// Call it before the window is shown. Centres the window when nothing is stored. Returns whether a
+/// stored state or place was applied.
 bool LoadFormPosition(AppWindow& window, const FormPositionOptions& options = {});
-/// Nothing while the window is minimised.
+/// Does nothing while the window is minimised.
 void SaveFormPosition(const AppWindow& window, const FormPositionOptions& options = {});

@@ -22,8 +22,8 @@ Doers running;
 Doers waited;
 QList<QPointer<QWidget>> closing;
 
-/// What runs when the receiver gets a click or key. A command is the same one in the toolbar, in
-/// the menu and by its hot key.
+/// Returns the object whose handlers run when the receiver gets a click or key, or null. For a
+/// command it is the same QAction in the toolbar, in the menu and for its hot key.
 QObject* DoerOf(QObject* receiver) {
     if (auto* button = qobject_cast<QToolButton*>(receiver); button && button->defaultAction())
         return button->defaultAction();
@@ -44,10 +44,12 @@ void HeldInputIsDelivered() {
     }
 }
 
-/// Input that was held may be delivered after the timers of the next turn, but before those of the
-/// one after it. A wait that begins meanwhile starts anew when it ends.
+/// Waits until the held events have been delivered. They can arrive after the timers of the next
+/// turn of the event loop, but before those of the one after that. If another `Wait` has begun,
+/// this starts again when it ends.
 void LetHeldInputCome(int turns) {
-    // The connection to an X server does not look again by itself at what it held.
+    // The connection to an X server does not deliver the events that it has held back until it is
+    // woken.
     QAbstractEventDispatcher::instance()->wakeUp();
     QTimer::singleShot(0, qApp, [turns] {
         if (waits > 0)
@@ -88,7 +90,7 @@ bool HeldInput::IsWaiting() {
 }
 
 bool HeldInput::IsDropped(QObject* receiver, const QEvent& event) {
-    // Qt needs every release to know which buttons are down.
+    // Qt needs every release to know which buttons are pressed.
     const bool release =
         event.type() == QEvent::MouseButtonRelease || event.type() == QEvent::KeyRelease;
     if (const auto* window = qobject_cast<QWindow*>(receiver))
@@ -96,7 +98,7 @@ bool HeldInput::IsDropped(QObject* receiver, const QEvent& event) {
     const QObject* doer = DoerOf(receiver);
     if (!doer || !waited.contains(doer))
         return false;
-    // A handler of `pressed` has waited: without its release the button would stay down.
+    // If a handler of `pressed` has waited, the button would stay pressed without its release.
     if (auto* button = qobject_cast<QAbstractButton*>(receiver); button && release)
         button->setDown(false);
     return true;

@@ -5,11 +5,11 @@
 class QEvent;
 class QWidget;
 
-/// What becomes of clicks and keys that were held during a `Wait`, when they are delivered after
-/// it. It ends when all of them have been.
+/// Decides what happens to clicks and keys that were held back during a `Wait`, while they are
+/// delivered after it.
 namespace HeldInput {
 
-/// The handlers of a button or a command of a menu are running; other receivers don't count.
+/// Exists while the handlers of a button or a command run. Other receivers are ignored.
 class Handler {
 public:
     explicit Handler(QObject* receiver);
@@ -24,11 +24,11 @@ void WaitBegins();
 void WaitEnds();
 bool IsWaiting();
 
-/// Whether the event was meant for a window closed meanwhile, or for a button or command whose
-/// handler waited.
+/// Returns whether the event must be dropped, since its window was closed in the meantime or the
+/// handler of its button or command was the one that waited.
 bool IsDropped(QObject* receiver, const QEvent& event);
 
-/// Closes the window after the clicks and keys that came before.
+/// Closes the window after all earlier clicks and keys have been delivered.
 void Close(QWidget& window);
 
 }  // namespace HeldInput

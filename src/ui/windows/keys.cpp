@@ -7,7 +7,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// A row of letters as they lie on the keyboard. Their scan codes follow one another.
+/// A row of letter keys on the keyboard. Their scan codes are consecutive numbers.
 struct LetterRow {
     quint32 firstScanCode;
     QStringView latin;
@@ -19,13 +19,13 @@ constexpr LetterRow letterRows[] = {
     {52, u"ZXCVBNM", u"ЯЧСМИТЬ"},
 };
 
-/// A null character for other keys.
+/// Returns the Latin letter on the key, or a null character for any other key.
 QChar LetterOnKey(const QKeyEvent& event) {
     const int key = event.key();
     if (key >= Qt::Key_A && key <= Qt::Key_Z)
         return QChar(key);
     const quint32 scanCode = event.nativeScanCode();
-    // Keys that a program sends have no scan code, and those without a character no `QChar`.
+    // Keys that a program sends have no scan code, and special keys don't fit into a `QChar`.
     const QChar letter = key <= 0xffff ? QChar(key) : QChar();
     for (const LetterRow& row : letterRows) {
         const qsizetype at = scanCode > 0 ? qsizetype(scanCode) - qsizetype(row.firstScanCode)
@@ -54,7 +54,7 @@ QString NameWithoutModifiers(const QKeyEvent& event) {
     }
 }
 
-/// Other combinations count as none.
+/// Returns an empty text for any other combination.
 QString ModifierName(Qt::KeyboardModifiers modifiers) {
     switch ((modifiers & ~Qt::KeypadModifier).toInt()) {
         case Qt::ShiftModifier:

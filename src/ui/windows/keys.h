@@ -5,19 +5,19 @@
 
 class QWidget;
 
-/// Gets the keys pressed in a widget that it holds before that widget does, the outermost first.
-/// `AppWindow` is one; widgets in between may be others.
+/// Receives the keys for the widgets inside it before they do, the outermost widget first. Every
+/// `AppWindow` does this, and widgets inside it can do so too.
 class KeyPreview {
 public:
     virtual ~KeyPreview() = default;
-    /// True takes the key away from all others.
+    /// Return true to keep the key from all other widgets.
     virtual bool PreviewKey(QKeyEvent& event) = 0;
 };
 
-/// The name under which hot keys are stored: "Ctrl+P", "Ctrl+Shift+F5", "Insert". Letters are
-/// Latin by their place on the keyboard, whatever its layout. Empty for keys that can be none, and
-/// for those that type or delete in a text with the focus.
+/// Returns the name under which hot keys are stored: "Ctrl+P", "Ctrl+Shift+F5", "Insert". Letters
+/// are the Latin ones on the same key, whatever the keyboard layout is. Returns an empty text for
+/// keys that can't be hot keys, and for those that edit the focused text.
 QString HotKeyName(const QKeyEvent& event);
 
-/// Presses and releases the key in a control, as if the user did.
+/// Sends the key to a control as if the user pressed and released it.
 void SendKey(QWidget& control, Qt::Key key, Qt::KeyboardModifiers modifiers = {});

@@ -60,7 +60,7 @@ void DestroyWhenIdle(QObject* object) {
         widget->hide();
     if (!leaving.contains(object))
         leaving.append(object);
-    // The loop blocks when it has nothing left to do.
+    // The event loop emits this signal when it is idle.
     [[maybe_unused]] static const auto watch = QObject::connect(
         QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, DestroyAll);
 }

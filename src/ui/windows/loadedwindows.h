@@ -4,19 +4,18 @@
 
 #include <QStringList>
 
-/// In the order of their loading, hidden ones too.
+/// Returns all loaded windows, including hidden ones, in the order in which they were loaded.
 QList<AppWindow*> LoadedWindows();
-/// The one loaded last of that name; nothing when there is none.
+/// Returns the last loaded window of that name, or null.
 AppWindow* FindWindow(const QString& name);
 bool IsFormLoaded(const QString& name, bool visibleOnly = false);
 
-/// Unloads or hides it; nothing happens when it is not loaded.
+/// Unloads or hides the window. Does nothing if it is not loaded.
 void CloseFormByName(const QString& name, bool unload = true);
-/// The one loaded last goes first. A window that refuses stays.
+/// Unloads the other windows, the last loaded first. A window that refuses stays open.
 void UnloadFormsExcept(const QStringList& names);
 
-/// The one window of its kind: made, hidden, when it is first asked for, and anew after it was
-/// unloaded.
+/// Returns the only window of this class. Creates it, without showing it, when there is none.
 template <class Form>
 Form& TheForm() {
     for (AppWindow* window : LoadedWindows()) {
@@ -26,7 +25,7 @@ Form& TheForm() {
     return *new Form;
 }
 
-/// Destroys an object when the outermost event loop is back, so that handlers still running in it
-/// find it alive: `deleteLater` strikes under them when a box or a modal window opens. A widget is
-/// hidden at once. Windows are unloaded instead.
+/// Destroys an object when the outermost event loop is idle, so that handlers which are still
+/// running can use it. `deleteLater` would destroy it earlier if a handler opens a message box or a
+/// modal window. A widget is hidden at once. For windows use `Unload`.
 void DestroyWhenIdle(QObject* object);

@@ -8,7 +8,8 @@ enum class Pointer : int { Normal = 0, Hourglass = 11 };
 Pointer GetPointer();
 void SetPointer(Pointer pointer);
 
-/// The normal pointer over a box that asks or tells something; afterwards it is as before.
+/// Sets the normal pointer while a message box or dialog is open, and then restores the previous
+/// one.
 class PointerOverBox {
 public:
     PointerOverBox() { SetPointer(Pointer::Normal); }

@@ -2,16 +2,16 @@
 
 #include <QEventLoop>
 
-/// Lets events run inside a handler; the one place that does. Timers, painting and posted messages
-/// run. What the user types, clicks and closes is held until the wait ends, then delivered in
-/// order, but for what was meant for the button whose handler waited or for a window closed
-/// meanwhile.
+/// Processes events inside a handler. No other code may do so. Timers, painting and posted events
+/// run. Keys, clicks and the closing of windows are held back until the wait ends and then
+/// delivered in their order. Those for the button whose handler waited, and for windows that were
+/// closed meanwhile, are dropped.
 ///
-/// Anything may be gone afterwards: hold widgets in a QPointer. Where a text must only be seen,
-/// repaint its widget and do not wait.
+/// Any object may have been destroyed after a wait, so hold widgets in a QPointer. If a text only
+/// has to become visible, repaint its widget instead of waiting.
 class Wait {
 public:
-    /// Until `Stop`, which may have come before.
+    /// Waits until `Stop` is called. Returns at once if that has happened before.
     void Run();
     void Stop();
 
@@ -22,5 +22,5 @@ private:
     bool m_stopped = false;
 };
 
-/// 0 runs the events that are pending; less does nothing.
+/// Waits for some seconds. 0 processes the pending events, and a negative number does nothing.
 void Pause(double seconds);
