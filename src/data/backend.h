@@ -35,15 +35,15 @@ public:
     enum class Level { Outermost, Nested };
     virtual void Begin(Level level) = 0;
     virtual void Commit(Level level) = 0;
-    /// Succeeds also when the transaction was lost.
+    /// Succeeds even when the transaction was lost.
     virtual void Rollback(Level level) = 0;
     /// Returns whether the engine has rolled back the open transaction by itself, after a failure.
     virtual bool LostTransaction() const = 0;
     /// Returns a sentence about that failure, or an empty text.
     virtual QString LossReason() const { return {}; }
 
-    /// Called when a `ReadLock` begins and ends; they nest. An engine that needs no lock for
-    /// reading does nothing.
+    /// Called when a `ReadLock` begins and ends. These can be nested. An engine that needs no lock
+    /// for reading does nothing.
     virtual void BeginReading() {}
     virtual void EndReading() noexcept {}
     /// Returns how many calls have failed for a temporary reason, such as a broken connection.

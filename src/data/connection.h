@@ -29,7 +29,8 @@ struct QueryDescription {
     std::vector<Jet::ResultColumn> columns;
     QStringList tables;
     bool updatable = false;
-    /// Each row comes from one stored row of each table: there are no groups, DISTINCT or UNION.
+    /// True when each row comes from one stored row of each table, so without groups, DISTINCT and
+    /// UNION.
     bool keyed = false;
 };
 
@@ -71,8 +72,8 @@ public:
     void Close();
     /// Returns false also while nothing is open.
     bool IsOnServer() const;
-    /// Empty while nothing is open. To open another file with the same settings, replace the path
-    /// in it.
+    /// Returns an empty text while nothing is open. To open another file with the same settings,
+    /// replace the path in the text.
     QString ConnectionString() const { return m_connectionString; }
     /// Returns the file's path, or on a server the database's name.
     QString Path() const { return m_path; }

@@ -54,7 +54,7 @@ public:
     static DbError Reentrance();
     static DbError RowGone();
     static DbError FileInUse(const QString& path);
-    /// The user's rights don't allow the change or the deletion.
+    /// Both mean that the user's rights don't allow the change or the deletion.
     static DbError ChangeDenied();
     static DbError DeletionDenied();
 

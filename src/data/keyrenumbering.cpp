@@ -57,7 +57,7 @@ void KeyRenumbering::CopyRowsBack(const Progress& progress) {
 qint64 KeyRenumbering::UpdateLinks(const QString& table, const QString& column,
                                    const Progress& progress) {
     Database& file = m_connection.File();
-    // A text column may hold keys too. Whatever is not a whole number stays.
+    // A text column can contain keys too. Any value that is not a whole number stays.
     const QString key = u"CAST(%1 AS INTEGER)"_s.arg(Bracketed(column));
     const QString isKey = key + u" = "_s + Bracketed(column);
     Statement count(file,
@@ -68,7 +68,8 @@ qint64 KeyRenumbering::UpdateLinks(const QString& table, const QString& column,
     const qint64 orphans = count.Int64(0);
     count.Reset();
 
-    // A unique index would refuse a new key that a later row still holds as its old one.
+    // Without this, a unique index would refuse a new key that a later row still has as its old
+    // one.
     const QByteArrayList indexes = TakeIndexes(table, column, file);
     RunInParts(
         u"UPDATE %1 SET %2 = coalesce((SELECT MSysNew FROM MSysKeys WHERE MSysOld = %3), "

@@ -8,12 +8,12 @@
 
 class Connection;
 
-/// Gives the rows of a table the keys 1 to N in the order of their old ones, and carries the new
-/// keys into the columns that hold them. The caller holds a transaction, takes the steps in the
-/// order in which they stand here, and rolls back when one throws.
+/// Gives the rows of a table the keys 1 to N in the order of their old keys, and updates the
+/// columns that refer to them. The caller must begin a transaction, call the steps in the order in
+/// which they are declared here, and roll back when one throws.
 class KeyRenumbering {
 public:
-    /// Receives the share of a step that is done, from 0 to 100. It must not run the event loop.
+    /// Gets the percentage of a step that is done. Must not run the event loop.
     using Progress = std::function<void(int percent)>;
 
     /// The key of the table must be a counter.
@@ -24,9 +24,9 @@ public:
     void EmptyTable();
     void RestartCounter();
     void CopyRowsBack(const Progress& progress);
-    /// Replaces the old keys in a column of any table, this one included; call it once a column.
-    /// The key of a row that was deleted earlier is made negative, because it would name another
-    /// row now. Returns the number of such values.
+    /// Replaces the old keys in a column of any table, even this one. Must be called once for each
+    /// column. The key of a row that was deleted earlier becomes negative, since it would refer to
+    /// another row now. Returns the number of such values.
     qint64 UpdateLinks(const QString& table, const QString& column, const Progress& progress);
     void DropCopy();
 
@@ -38,7 +38,7 @@ private:
 
     Connection& m_connection;
     const QString m_table;
-    /// Both in brackets.
+    /// These names are in brackets.
     QString m_key;
     QStringList m_otherColumns;
     /// The statements that make the indexes again.

@@ -34,7 +34,7 @@ public:
 
     bool NextRow() { return m_rows.Step(); }
 
-    /// Returns whether the row arrived whole.
+    /// Returns whether the row was copied without any loss.
     bool CopyRow() {
         bool isWhole = true;
         for (int column = 0; column < int(m_columns.size()); ++column)

@@ -62,7 +62,8 @@ QString KeyDefinition(const QString& table, Engine engine) {
     return u"INTEGER IDENTITY CONSTRAINT "_s + ToSqlName(constraint) + u" PRIMARY KEY"_s;
 }
 
-/// The server limits Unicode texts to 4000 characters and others to 8000.
+/// Returns the definition of a text column. The server limits Unicode texts to 4000 characters and
+/// others to 8000.
 QString ServerTextDefinition(int adoType, int size) {
     const bool isShort = shortText.Holds(adoType);
     const bool isUnicode = isShort ? size <= 4000 : adoType == Ado::LongVarWChar;

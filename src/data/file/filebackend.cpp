@@ -34,7 +34,7 @@ void BindFixed(Statement& statement, int literals, qint64 identity) {
     statement.Bind(Parameters::Of(Parameters::Identity, literals), identity);
 }
 
-/// Most texts contain no quotes and can be bound without a copy.
+/// Binds a literal. A text without quotes inside, as most are, needs no copy.
 void BindLiteral(Statement& statement, int parameter, const Jet::Tokens& tokens,
                  const Jet::Token& token) {
     if (token.kind == Jet::Token::Kind::Text) {

@@ -19,7 +19,8 @@ namespace {
 
 constexpr QStringView keyIndex = u"PrimaryKey";
 
-/// The schema does not allow the change. Callers recognise this by the error number.
+/// Returns the error for a change that the schema does not allow. Callers recognise it by its
+/// number.
 DbError Refusal(const QString& text) {
     return {DbError::Kind::Syntax, text};
 }
@@ -48,8 +49,8 @@ bool AnyRow(Connection& connection, const QString& sql) {
     return Statement(connection.File(), sql.toUtf8()).Step();
 }
 
-/// Index names are unique in the whole file, while callers use names that are unique only within a
-/// table.
+/// Returns the name of an index in the file. It begins with the table's name, since the names that
+/// callers use are unique only within a table.
 QString StoredIndexName(const QString& table, const QString& index) {
     return table + u'.' + index;
 }
@@ -352,7 +353,7 @@ void FileCatalogue::AddIndexes(const QString& table, const Jet::ColumnDefinition
         AddKey(table, {column.name});
 }
 
-/// A counter is a key by itself; any other key needs a unique index.
+/// Creates a unique index for the key, unless that is a counter, which is a key by itself.
 void FileCatalogue::AddKey(const QString& table, const std::vector<QString>& columns) {
     const SchemaTable& found = RequireTable(m_connection, table);
     const bool counter = columns.size() == 1 && RequireColumn(found, columns[0]).counter;

@@ -52,7 +52,8 @@ struct Sides {
     QByteArray right;
 };
 
-/// A yes/no value is stored as -1 or 0, so any other number that it is compared with becomes -1.
+/// Returns the SQL of a value that is compared with a yes/no value. This is stored as -1 or 0, so
+/// any other number becomes -1.
 QByteArray AgainstYesNo(const Typed& other) {
     if (Ado::IsText(other.type))
         return Call("jet_boolean", other.sql);

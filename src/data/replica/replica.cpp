@@ -56,8 +56,9 @@ int Transfer(Connection& giver, Connection& receiver, const Progress& progress) 
     return conflicts;
 }
 
-/// The newer structure goes first, because a file with an older one can't give. Otherwise a partial
-/// replica does, so that the rows which have left its filters can leave it in the same exchange.
+/// Returns whether `own` has to give its rows first. The file with the newer structure does, since
+/// one with an older structure can't give. Otherwise a partial replica gives first, so that rows
+/// which have left its filters can be removed from it in the same exchange.
 bool GivesFirst(const Membership& own, const Membership& other) {
     if (own.StructureVersion() != other.StructureVersion())
         return own.StructureVersion() > other.StructureVersion();

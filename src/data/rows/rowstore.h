@@ -77,7 +77,7 @@ public:
     /// Converts a value for the field. Throws when the field can't hold it.
     virtual QVariant ToField(int column, const QVariant& value) const;
 
-    /// Called inside the transaction of a save. An error in either undoes the save.
+    /// These are called inside the transaction of a save. An exception undoes the save.
     struct SaveHooks {
         std::function<void()> before;  ///< Not called for rows in memory.
         std::function<void(const PackedRow& written)> after;

@@ -81,7 +81,7 @@ FieldTest TestValue(const FilterField& field, const FilterOperator& op, const QS
                                                                    : TestText(op, sought);
 }
 
-/// A constant can contain several alternatives too.
+/// Splits the value at ";". A constant in it can contain several alternatives too.
 QStringList Alternatives(const QString& value, const FilterOptions& options) {
     QStringList alternatives;
     for (const QString& part : value.split(u';'))

@@ -17,7 +17,8 @@ struct FileDialog {
     /// The control that gets the focus back when the dialog is closed.
     QWidget* focusControl = nullptr;
     bool thumbnails = false;
-    /// Set it to false if the chosen file is not going to be overwritten, only named.
+    /// Whether choosing an existing file needs a confirmation. Set it to false when the file is not
+    /// overwritten at once.
     bool confirmOverwrite = true;
 };
 

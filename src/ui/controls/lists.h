@@ -35,8 +35,8 @@ struct FieldValuesFilling {
     bool sort = false;
     bool skipEmpty = false;
     bool emptyFirst = false;
-    /// Leaves out rows that are not about a number: those whose field `FieldType` has another type
-    /// or, if there is no such field, all rows when the field itself has another type.
+    /// Adds only rows about numbers: the value of the field `FieldType` must be a number's ADO type
+    /// or, if there is no such field, the field itself must be numeric.
     bool numericOnly = false;
 };
 /// Adds the text of the field from each row. Neither the current row nor the order of the recordset

@@ -11,9 +11,9 @@ class QWidget;
 
 /// One line of a pop-up menu.
 struct PopupItem {
-    /// Names the item for code and tests, whatever its caption is. Empty for a separator.
+    /// Identifies the item for code and tests, whatever its caption is. Empty for a separator.
     QString id;
-    /// Shown as it stands; "&" marks no hot letter.
+    /// Shown unchanged, so "&" does not mark a hot letter.
     QString caption;
     std::function<void()> run = {};
     bool enabled = true;
@@ -21,8 +21,8 @@ struct PopupItem {
     std::optional<bool> checked = {};
 };
 
-/// A pop-up menu as a value. A function makes it anew for each click from the state of that moment,
-/// so tests can read it and run its items without showing it.
+/// The contents of a pop-up menu. A function creates them for each click from the present state, so
+/// tests can read them and run the items without showing the menu.
 class PopupMenu {
 public:
     void Add(PopupItem item);

@@ -2,7 +2,7 @@
 
 #include <QtGlobal>
 
-/// The mouse pointer of the whole program.
+/// The shape of the mouse pointer for the whole program.
 enum class Pointer : int { Normal = 0, Hourglass = 11 };
 
 Pointer GetPointer();

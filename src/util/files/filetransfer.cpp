@@ -18,12 +18,13 @@ QString RealFolderOf(const QString& file) {
     return QFileInfo(file).dir().canonicalPath();
 }
 
-/// Returns the same text for all spellings of a file's path, also when the file is gone.
+/// Returns the path of a file with all links to its folder resolved, so that different spellings
+/// give the same text. The file need not exist.
 QString RealPath(const QString& file) {
     return CombinePath(RealFolderOf(file), QFileInfo(file).fileName());
 }
 
-/// Returns an empty text for a file that is no web page.
+/// Returns the folder with the pictures of a web page, or an empty text for any other file.
 QString CompanionFolder(const QString& page) {
     const QString extension = QFileInfo(page).suffix().toLower();
     if (extension != u"htm" && extension != u"html")

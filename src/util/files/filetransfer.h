@@ -5,22 +5,24 @@
 #include <QString>
 #include <QStringList>
 
-// Everything here takes paths as they are on the disk, and throws `FileError` on failure.
+// These functions expect paths as they are on the disk (see `FromStoredPath`), and throw
+// `FileError` on failure.
 
-/// Copies many files into one folder, so that none of them overwrites another. A web page takes
-/// its folder "page_files" along. A file is moved by `Copy` and then `RemoveOriginal`, so that it
-/// is in both places while the caller notes the new one.
+/// Copies several files into one folder, so that none of them overwrites another. A web page is
+/// copied with its folder "page_files". To move a file, call `Copy` and then `RemoveOriginal`.
+/// Between the calls it is in both places, so that the caller can store the new path.
 class FileTransfer {
 public:
-    /// `sources` are all files of the run and any others that must survive it. Those that already
-    /// lie in the folder keep their names.
+    /// `sources` are all files that will be copied, and any others that must not be overwritten.
+    /// Those that are in the folder already keep their names.
     FileTransfer(const QString& folder, const QStringList& sources);
 
-    /// Returns the path of the copy. An older file of that name is replaced once the copy is whole;
-    /// beside a file of this run the copy gets a free name, "scan (2).jpg". A file that was copied
-    /// before, or that lies in the folder, is not copied again.
+    /// Returns the path of the copy. An older file of the same name is replaced when the copy is
+    /// complete. If one of `sources` or another copy has that name, the copy gets a free one, such
+    /// as "scan (2).jpg". A file that was copied before or is in the folder already is not copied
+    /// again.
     QString Copy(const QString& source);
-    /// Returns whether `Copy` has dealt with the file, which may be gone by now.
+    /// Returns whether the file was copied. It may have been deleted since.
     bool HasCopied(const QString& source) const;
     /// Does nothing unless the file has a copy in another place.
     void RemoveOriginal(const QString& source) const;
@@ -29,17 +31,17 @@ private:
     QString TargetFor(const QString& source) const;
 
     const QString m_folder;
-    /// In lower case, since a network share may not tell the cases apart.
+    /// In lower case, since a network share may ignore letter case.
     QSet<QString> m_takenNames;
     QHash<QString, QString> m_copies;
 };
 
-/// Copies a folder with all that it holds into `parent`, over files of the same names. Refuses a
-/// target that is the folder itself or lies in it.
+/// Copies a folder with all its contents into `parent`, and overwrites files of the same names.
+/// Throws when the target is the folder itself or lies in it.
 void CopyFolderInto(const QString& folder, const QString& parent);
 
-/// Deletes a file, or a folder with all that it holds.
+/// Deletes a file, or a folder with all its contents.
 void RemoveFromDisk(const QString& path);
 
-/// Returns whether `path` is `place` or lies in it, wherever links lead. Both must exist.
+/// Returns whether `path` is `place` or lies in it, also through links. Both must exist.
 bool IsOrLiesIn(const QString& path, const QString& place);

@@ -4,13 +4,13 @@
 
 #include <QString>
 
-/// Passwords that the program keeps for the user of this machine. The default keeps nothing.
+/// Stores passwords for the user of this machine. The default implementation stores none.
 class Secrets : public Service<Secrets> {
 public:
     static Secrets& Default();
 
-    /// Returns an empty text when the secret is not kept; the user must be asked then.
+    /// Returns an empty text when the secret is not stored. The user must be asked then.
     virtual QString Read(const QString& name) = 0;
-    /// Keeps the secret, or forgets it when it is empty. Returns false when it could not be kept.
+    /// Stores the secret, or deletes it when it is empty. Returns false when that failed.
     [[nodiscard]] virtual bool Write(const QString& name, const QString& secret) = 0;
 };

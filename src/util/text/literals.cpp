@@ -16,7 +16,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// For a whole-number field the decimals are cut off, not rounded.
+/// Returns a number as an SQL literal. For a whole-number field the decimals are cut off, not
+/// rounded.
 QString NumberLiteral(QString text, bool whole) {
     // In "1.5E3" the part before the decimal sign would be a different number.
     if (whole && !text.contains(u'E', Qt::CaseInsensitive))

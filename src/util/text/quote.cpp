@@ -9,7 +9,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// A single quotation mark is not taken for both ends of a quoted text.
+/// Returns whether the text is enclosed. A single quotation mark is not taken for both ends.
 bool IsEnclosed(QStringView text, QStringView left, QStringView right) {
     return text.size() >= left.size() + right.size() && StartsAndEndsWith(text, left, right, true);
 }

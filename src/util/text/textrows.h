@@ -18,8 +18,8 @@ struct RowShape {
 };
 
 TextRow TextRowFromText(const QString& text, RowShape shape);
-/// Splits at "~" when the text holds one, so that fields can hold line breaks; otherwise splits at
-/// line ends. Empty lines give no row.
+/// Splits the text at "~" if it contains one, so that fields can contain line breaks, and otherwise
+/// at line ends. Empty lines give no row.
 TextRows TextRowsFromText(const QString& text, RowShape shape);
 /// Writes line breaks inside a field as carriage returns.
 QString TextRowsToText(const TextRows& rows, const QString& rowSeparator = QStringLiteral("~"));

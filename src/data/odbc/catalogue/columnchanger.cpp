@@ -18,7 +18,8 @@ const QString retypedColumn = u"MSysRetyped"_s;
 /// One statement writes this many values. SQL Server can bind about 2000 at most.
 constexpr int rowsPerStatement = 500;
 
-/// The schema does not allow the change. Callers recognise this by the error number.
+/// Returns the error for a change that the schema does not allow. Callers recognise it by its
+/// number.
 DbError Refusal(const QString& text) {
     return {DbError::Kind::Syntax, text};
 }
@@ -167,8 +168,8 @@ void ColumnChanger::Retype(const QString& definition) {
     PutIndexes(indexes);
 }
 
-/// The values are converted here and not by the server, which would cut a fraction to six digits,
-/// write a date in English and read "05.03.2024" as the third of May.
+/// Converts the values here and not on the server, which would cut a fraction to six digits, write
+/// a date in English and read "05.03.2024" as 3 May.
 void ColumnChanger::CopyValuesTo(const QString& column) {
     const SchemaColumn target = *m_catalogue.FindTable(m_table.name)->Find(column);
     const FieldRule rule{m_column.name, target.type, target.size};

@@ -19,7 +19,8 @@ QString WithMessages(const QString& reason, const OdbcFailure& failure) {
     return lines.join(u'\n');
 }
 
-/// No reason holds a quote, because callers take the first quoted name from the server's message.
+/// Returns a reason without quotes, since callers take the first quoted name from the server's
+/// message.
 QString ReasonOf(Kind kind) {
     switch (kind) {
         case Kind::NoTable:
@@ -45,8 +46,8 @@ QString ReasonOf(Kind kind) {
     }
 }
 
-/// The driver manager reports a driver that is not listed as IM002, and one whose library is gone
-/// as a warning.
+/// Returns whether the ODBC driver is missing. The driver manager reports this as IM002 when the
+/// driver is not listed, and as a warning when its library does not exist.
 bool IsDriverMissing(const OdbcFailure::Record& record) {
     return record.state == u"IM002" || record.state == u"IM003" ||
            record.text.contains(u"Can't open lib");

@@ -13,13 +13,14 @@ public:
     Alignment(Database& file, const Layout& own, Database& model, const Layout& wanted)
         : m_file(file), m_own(own), m_model(model), m_wanted(wanted) {}
 
-    /// Drops, renames and adds tables and fields, and lifts what could refuse the model's rows.
-    /// Dropped values that the model has never seen go to `conflicts`.
+    /// Drops, renames and adds tables and fields, and removes what could refuse the rows of
+    /// `model`. Dropped values that `model` has never seen go to `conflicts`.
     void Begin(ConflictLog& conflicts);
     /// Sets defaults, NOT NULL, positions, indexes and views. Rows that it has to change for that
     /// are marked.
     void Finish();
-    /// For files of the same structure, which may still differ in the indexes of link fields.
+    /// Creates missing indexes in a file of the same structure, which may still differ in the
+    /// indexes of link fields.
     void AddMissingIndexes();
 
     /// Returns the filter with the new names of its fields.

@@ -15,7 +15,7 @@ class Database;
 class UnmarkedWrites {
 public:
     explicit UnmarkedWrites(Connection& connection);
-    /// For a file that is known to be a member.
+    /// Use this for a file that is known to be a member.
     explicit UnmarkedWrites(Database& member);
     ~UnmarkedWrites();
     Q_DISABLE_COPY_MOVE(UnmarkedWrites)

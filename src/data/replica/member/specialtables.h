@@ -8,7 +8,8 @@
 
 namespace Replica {
 
-/// A setting is known by its name, so that two files that both set it mean one row.
+/// Returns whether the table contains the settings. They are identified by their names, so that a
+/// setting which two files have added counts as one row.
 bool IsSettingsTable(const MemberTable& table);
 bool IsSettingName(const MemberTable& table, const MemberField& field);
 /// Returns no value for a setting that belongs to one file and never travels.

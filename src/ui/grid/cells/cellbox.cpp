@@ -98,7 +98,7 @@ void TellNoPlace(QChar sign, const QString& mask) {
         5);
 }
 
-/// A line break is one character in the box and two in its text.
+/// Converts a position in the box to one in its text, where a line break has two characters.
 int PlaceInText(const MemoBox& memo, int place) {
     return place + memo.document()->findBlock(place).blockNumber();
 }
