@@ -119,6 +119,12 @@ Spot CellOf(const GridControl& grid, int row, const QString& field) {
     return {*view.viewport(), view.visualRect(cell).center()};
 }
 
+Spot ButtonOf(const GridControl& grid, int row, const QString& field) {
+    const Spot cell = CellOf(grid, row, field);
+    const QRect rect = ViewOf(grid).visualRect(ViewOf(grid).indexAt(cell.point));
+    return {*cell.widget, {rect.right() - 8, rect.top() + 8}};
+}
+
 Spot HeadingOf(const GridControl& grid, const QString& field) {
     const QHeaderView& header = *ViewOf(grid).horizontalHeader();
     const int index = IndexOf(grid, field);

@@ -20,6 +20,8 @@ struct Spot {
 
 /// Returns the centre of a cell and scrolls it into view. Rows count from 0.
 Spot CellOf(const GridControl& grid, int row, const QString& field);
+/// Returns the button at the right end of a cell. Only the current cell shows its button.
+Spot ButtonOf(const GridControl& grid, int row, const QString& field);
 /// Returns the centre of a column's heading.
 Spot HeadingOf(const GridControl& grid, const QString& field);
 /// Returns the centre of the record selector that marks a row.

@@ -6,10 +6,13 @@
 #include <QFileDialog>
 #include <QLineEdit>
 
-/// Runs `action` and chooses the file in the dialog that it opens. Returns whether one opened.
-inline bool ChooseFile(const std::function<void()>& action, const QString& path) {
+/// Runs `action` and chooses the file in the dialog that it opens. `meanwhile` happens while the
+/// dialog is open. Returns whether one opened.
+inline bool ChooseFile(
+    const std::function<void()>& action, const QString& path,
+    const std::function<void()>& meanwhile = [] {}) {
     bool opened = false;
-    RunProgram({action, [&] {
+    RunProgram({action, meanwhile, [&] {
                     auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
                     opened = dialog;
                     if (!dialog)

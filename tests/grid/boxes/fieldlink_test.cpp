@@ -73,6 +73,29 @@ TEST_F(LinkedFiles, F3ChoosesAFileThenOpensIt) {
     EXPECT_EQ(told.boxes.size(), 1);
 }
 
+TEST_F(LinkedFiles, AChosenFileGoesIntoItsOwnRowAsThatIsNow) {
+    Open(u"tblVisits"_s);
+    GridControl& rows = grid.MainGrid();
+    Connection colleague;
+    colleague.Open(path);
+    const auto chooseWhile = [&](int row, const QString& change) {
+        user.Click(CellOf(rows, row, u"Notes"_s));
+        EXPECT_TRUE(ChooseFile([&] { user.Click(ButtonOf(rows, row, u"Notes"_s)); }, scan,
+                               [&] {
+                                   colleague.Execute(change);
+                                   grid.Refresh({.keepPoz = true});
+                               }));
+        EXPECT_TRUE(grid.CommitPending());
+    };
+    chooseWhile(0, u"DELETE FROM tblVisits WHERE ID = 1"_s);
+    EXPECT_EQ(Value(u"SELECT COUNT(Notes) FROM tblVisits"_s), 0) << "its row is gone";
+
+    colleague.Execute(u"UPDATE tblVisits SET Price = 50 WHERE ID = 3"_s);
+    chooseWhile(1, u"DELETE FROM tblVisits WHERE ID = 2"_s);
+    EXPECT_EQ(Value(u"SELECT Price & Notes FROM tblVisits WHERE ID = 3"_s), u"50"_s + scan);
+    EXPECT_EQ(told.boxes + told.errors, QStringList());
+}
+
 TEST_F(LinkedFiles, NoFileIsChosenForAReadOnlyField) {
     db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
     db.SetPermissions({.fields = {{u"tblVisits"_s, u"Notes"_s, Permission::ReadOnly}}});

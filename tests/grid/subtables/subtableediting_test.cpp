@@ -78,6 +78,34 @@ TEST_F(RowsBelow, SaveALinksOwnFieldAsAChangeOfTheLink) {
     db.SetUpdatesHistoryOn(false);
 }
 
+TEST_F(RowsBelow, KeepALinksOwnFieldFromWhomItsRulesExclude) {
+    db.Con().Execute(u"DROP TABLE tblMain_tblDrugs"_s);
+    db.Con().Execute(
+        u"CREATE TABLE tblMain_tblDrugs (MainTableID INTEGER, BoundID INTEGER, Dose INTEGER, "
+        "PairID AutoIncrement CONSTRAINT PrimaryKey PRIMARY KEY)"_s);
+    for (const int drug : {1, 2})
+        db.Con().Execute(
+            u"INSERT INTO tblMain_tblDrugs (MainTableID, BoundID, Dose) VALUES (1, %1, %1)"_s.arg(
+                drug));
+    db.SetUser({.id = 7, .role = CDb::userRole.toString()});
+    const QString pairs = u"tblMain_tblDrugs"_s;
+    const std::pair<PermissionRules, QString> cases[] = {
+        {{.fields = {{pairs, u"Dose"_s, Permission::ReadOnly}}}, u"12"_s},
+        {{.records = {{pairs, u"Dose"_s, u"="_s, u"1"_s, Permission::ReadOnly}}}, u"17"_s},
+        {{}, u"57"_s},
+    };
+    for (const auto& [rules, doses] : cases) {
+        db.SetPermissions(rules);
+        Open(u"qdfMain"_s);
+        grid.SubTablesBelow().Select(u"tblDrugs"_s);
+        user.Click(CellOf(Below(), 0, u"Dose"_s));
+        user.Keys(u"'5' Down '7' Up"_s);
+        EXPECT_EQ(Value(u"SELECT MIN(Dose) & '' & MAX(Dose) FROM tblMain_tblDrugs "
+                        "WHERE MainTableID = 1"_s),
+                  doses);
+    }
+}
+
 TEST_F(RowsBelow, AreReachedByTabFromTheirTabs) {
     Open(u"qdfMain"_s);
     grid.SubTablesBelow().Tabs().setFocus();

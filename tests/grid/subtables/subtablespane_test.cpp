@@ -192,6 +192,17 @@ TEST_F(SubTables, AreFoundSortedAndLaidOutAsTheyWereLeft) {
     EXPECT_EQ(Value(all), before);
 }
 
+TEST_F(SubTables, ShowTheirRowsWithoutASortThatFails) {
+    Set(u"1.qdfMain.tblVisits.GridSort"_s, u"Gone, Notes DESC"_s);
+    db.Con().Execute(u"UPDATE tblVisits SET Notes = ID"_s);
+    grid.OpenGrid();
+    EXPECT_EQ(Shown(u"Price"_s), u"10, 30");
+    db.Con().Execute(u"ALTER TABLE tblVisits DROP COLUMN Notes"_s);
+    grid.GoToRecord(u"2"_s);
+    EXPECT_EQ(Shown(u"Price"_s), u"20");
+    EXPECT_EQ(Problem(), QString());
+}
+
 // All visits of all patients would stand under each of them.
 TEST_F(SubTables, TellWhatTheyAreMissing) {
     const struct {

@@ -103,6 +103,23 @@ TEST_F(Finding, ShowsNothingThatTheRulesHide) {
     EXPECT_FALSE(IsFormLoaded(u"frmFind"_s));
 }
 
+TEST_F(Finding, ListsNoConfidentialColumnUnderAnyName) {
+    Set(u"tblMain.City.Confidential"_s, u"1"_s);
+    db.Con().Execute(u"DROP VIEW qdfMain"_s);
+    db.Con().Execute(u"CREATE VIEW qdfMain AS SELECT tblMain.*, City AS Town FROM tblMain"_s);
+    Open(u"qdfMain"_s);
+    user.Click(CellOf(grid.MainGrid(), 0, u"Name"_s));
+    user.Press(Qt::Key_F, Qt::ControlModifier);
+    user.Click(Part<QCheckBox>(u"chkResultsInList"_s));
+    user.Click(Part<ComboBox>(u"cboFindWhat"_s));
+    user.Type(u"Вера\n"_s);
+    const GridControl& results = Part<GridControl>(u"grdResults"_s);
+    ASSERT_TRUE(results.FindColumn(u"Name"_s));
+    EXPECT_EQ(results.FindColumn(u"Name"_s)->Text(), u"Вера");
+    for (const QString& field : {u"City"_s, u"Town"_s})
+        EXPECT_FALSE(results.FindColumn(field)) << field.toStdString();
+}
+
 TEST_F(Finding, SearchesTheSubTableThatHasTheFocus) {
     Open(u"qdfMain"_s);
     grid.RquerySub();

@@ -111,6 +111,16 @@ TEST_F(Records, StayWhenTheRulesProtectThem) {
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblUsers"_s), 3) << "accounts are an administrator's";
 }
 
+TEST_F(Records, LeaveTheVisitsThatARuleProtects) {
+    db.SetUser({.id = 7, .role = CDb::userRole.toString()});
+    db.SetPermissions(
+        {.records = {{u"tblVisits"_s, u"Price"_s, u"="_s, u"30"_s, Permission::ReadOnly}}});
+    Open(u"qdfMain"_s);
+    user.Click(SelectorOf(grid.MainGrid(), 0));
+    user.Press(Qt::Key_Delete);
+    EXPECT_EQ(Left(), u"2 3|1 3|22");
+}
+
 // Its first field ends in "ID" like a key, and many pairs have the same value there.
 TEST_F(Records, WithoutAKeyGoAlone) {
     Open(u"tblMain_tblDrugs"_s);
