@@ -37,10 +37,10 @@ void MakeTable(CDb& db) {
         db.Con().Execute(sql);
     db.SetNoUser();
     for (int i = 0; i < fieldCount; i += 4) {
-        db.UpdateDbSetting(u"tblMain.F%1.LookupsTable"_s.arg(i), u"tblMain"_s);
-        db.UpdateDbSetting(u"tblMain.F%1.LookupsTableField"_s.arg(i), u"F0"_s);
+        db.StoreSetting(u"tblMain.F%1.LookupsTable"_s.arg(i), u"tblMain"_s);
+        db.StoreSetting(u"tblMain.F%1.LookupsTableField"_s.arg(i), u"F0"_s);
     }
-    db.UpdateDbSetting(u"tblMain.EditInForm"_s, u"1"_s);
+    db.StoreSetting(u"tblMain.EditInForm"_s, u"1"_s);
 }
 
 /// Returns the time until the form is painted.

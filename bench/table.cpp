@@ -85,14 +85,14 @@ void MakePractice(Connection& connection, int patients) {
 
 void SetUpTable(CDb& db) {
     db.SetNoUser();
-    db.UpdateDbSetting(u"qdfMain.SubTables"_s, u"tblVisits|Один-ко-многим|MainID|=|ID||0"_s);
-    db.UpdateDbSetting(u"qdfMain.TreeLevels"_s, u"City|Ascending|FromTable"_s);
-    db.UpdateDbSetting(u"1.qdfMain.TreeVisible"_s, u"1"_s);
-    db.UpdateDbSetting(u"qdfMain.Totals"_s, u"Debt|Сумма\rID|Общее количество"_s);
-    db.UpdateDbSetting(u"qdfMain.ColorizeRools"_s,
-                       u"ForeColor|255|City|=|Ржев\rFontBold|0|Debt|>|40000"_s);
-    db.UpdateDbSetting(u"qdfMain.City.LookupsTable"_s, u"tblMain"_s);
-    db.UpdateDbSetting(u"qdfMain.City.LookupsTableField"_s, u"Name"_s);
+    db.StoreSetting(u"qdfMain.SubTables"_s, u"tblVisits|Один-ко-многим|MainID|=|ID||0"_s);
+    db.StoreSetting(u"qdfMain.TreeLevels"_s, u"City|Ascending|FromTable"_s);
+    db.StoreSetting(u"1.qdfMain.TreeVisible"_s, u"1"_s);
+    db.StoreSetting(u"qdfMain.Totals"_s, u"Debt|Сумма\rID|Общее количество"_s);
+    db.StoreSetting(u"qdfMain.ColorizeRools"_s,
+                    u"ForeColor|255|City|=|Ржев\rFontBold|0|Debt|>|40000"_s);
+    db.StoreSetting(u"qdfMain.City.LookupsTable"_s, u"tblMain"_s);
+    db.StoreSetting(u"qdfMain.City.LookupsTableField"_s, u"Name"_s);
     db.Settings();
 }
 

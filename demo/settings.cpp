@@ -1,7 +1,6 @@
 #include "data/dberror.h"
 #include "data/recordset.h"
 #include "db/cdb.h"
-#include "db/currenterror.h"
 #include "db/rows/formstate.h"
 #include "demo/storedreports.h"
 #include "demo/structure.h"
@@ -112,7 +111,7 @@ public:
 
     void SetUpTable(const TablePlan& plan) {
         const QString table = plan.Shown();
-        Check(m_db.UpdateTableCaption(table, plan.caption.toString(), true));
+        m_db.StoreTableCaption(table, plan.caption.toString(), true);
         Set(table + u".TableDescription"_s, plan.description);
         for (const FieldPlan& field : plan.fields)
             SetUpField(table, field);
@@ -150,16 +149,10 @@ public:
     }
 
 private:
-    void Check(bool written) {
-        const CurrentError& error = CurrentError::Last();
-        if (!written)
-            throw DbError(error.kind, error.description, error.sql);
-    }
-
     /// What is empty has no row.
     void Set(const QString& name, const QString& value) {
         if (!value.isEmpty())
-            Check(m_db.UpdateDbSetting(name, value));
+            m_db.StoreSetting(name, value);
     }
     void Set(const QString& name, QStringView value) { Set(name, value.toString()); }
 
@@ -186,14 +179,13 @@ private:
         const QString name = field.name.toString();
         const QString prefix = table + u'.' + name;
         // The table knows only the fields that it stores.
-        Check(
-            m_db.UpdateFieldCaption(table, name, field.caption.toString(), !field.type.isEmpty()));
+        m_db.StoreFieldCaption(table, name, field.caption.toString(), !field.type.isEmpty());
         for (const auto& [key, text] : texts)
             Set(prefix % key, field.*text);
         for (const auto& [key, flag] : flags)
             Set(prefix % key, field.*flag ? u"1" : u"");
         Set(prefix % u".OtherTableFieldInput", field.otherTable.isEmpty() ? u"" : u"1");
-        Check(m_db.UpdateLinkButton(table, name, field.linkButton));
+        m_db.StoreLinkButton(table, name, field.linkButton);
     }
 
     void SetUpForm(const TablePlan& plan) {

@@ -34,8 +34,7 @@ void AutoRefresh::Tick() {
     if (!db.IsOpen() || !TextToBoolean(db.GetDbSetting(u"RefreshByTimer"_s)))
         return;
     if (m_secondsLeft <= 0)
-        m_secondsLeft =
-            TextToLong(db.GetDbSetting(u"RefreshByTimerSeconds"_s, {.defaultValue = u"60"_s}));
+        m_secondsLeft = TextToLong(db.GetDbSetting(u"RefreshByTimerSeconds"_s));
     m_secondsLeft -= tickSeconds;
     if (m_secondsLeft > 0)
         return;

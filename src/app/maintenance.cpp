@@ -22,13 +22,13 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-bool IsOn(const QString& setting, const QString& byDefault) {
-    return TextToBoolean(CDb::Instance().GetDbSetting(setting, {.defaultValue = byDefault}));
+bool IsOn(const QString& setting) {
+    return TextToBoolean(CDb::Instance().GetDbSetting(setting));
 }
 
 /// Its name and settings are in the database, which the backup finds closed.
 std::optional<BackupOptions> PlanBackup() {
-    if (!IsOn(u"DoBackup"_s, u"1"_s))
+    if (!IsOn(u"DoBackup"_s))
         return {};
     return BackupOptions{.database = CDb::Instance().DbName(),
                          .target = GetBackupFileName(),
@@ -44,7 +44,7 @@ bool IsCompactionDue() {
     if ((!db.HasFixedStructure() && DeleteTempTables()) || db.CompactNeeded())
         return true;
     const QDateTime last = TextToDate(db.GetDbSetting(u"LastCompact"_s));
-    return IsOn(u"SometimesCompact"_s, u"1"_s) && last.daysTo(Values::Today()) >= 7;
+    return IsOn(u"SometimesCompact"_s) && last.daysTo(Values::Today()) >= 7;
 }
 
 /// Once in a while, to those who keep their own patients among the invented ones.
@@ -66,7 +66,7 @@ void AdviseOwnDatabase(bool hasBackups) {
 
 void Maintain() {
     const std::optional<BackupOptions> backup = PlanBackup();
-    const bool asksFirst = IsOn(u"ConfirmBackup"_s, u"0"_s);
+    const bool asksFirst = IsOn(u"ConfirmBackup"_s);
     AdviseOwnDatabase(backup.has_value());
     CloseAllGrids();
     Step([] {

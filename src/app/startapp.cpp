@@ -10,6 +10,7 @@
 #include "db/cdb.h"
 #include "db/opening/knowndatabases.h"
 #include "db/opening/serveropening.h"
+#include "db/settings/knownsettings.h"
 #include "demo/demodatabase.h"
 #include "ui/windows/formposition.h"
 #include "ui/windows/loadedwindows.h"
@@ -78,7 +79,7 @@ void OpenFirstDatabase() {
     if (UsesServer())
         return CDb::Instance().ConnectToDb({});
     MakeFirstDatabase();
-    const bool asks = TextToBoolean(GetRegSetting(u"ShowDbList"_s, u"1"_s));
+    const bool asks = TextToBoolean(GetMachineSetting(u"ShowDbList"_s));
     if (asks && GetDbList().size() > 1)
         OpenChosenDatabase();
     else

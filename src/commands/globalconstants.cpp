@@ -2,7 +2,6 @@
 
 #include "db/allornothing.h"
 #include "db/cdb.h"
-#include "db/currenterror.h"
 #include "db/users/rights.h"
 #include "grid/dialogs/frmproperties.h"
 #include "util/messages.h"
@@ -29,7 +28,7 @@ const QString tip =
 /// Returns false, after showing why, when the list was not stored.
 bool Store(const QString& list) {
     return AllOrNothing(u"ShowGlobalConstants"_s,
-                        [&] { Require(CDb::Instance().UpdateDbSetting(setting, list)); });
+                        [&] { CDb::Instance().StoreSetting(setting, list); });
 }
 
 }  // namespace

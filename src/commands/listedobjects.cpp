@@ -164,6 +164,9 @@ bool ReviewListedObjects(MenuRecords& menu, bool administrator) {
         .add = {.name = {}, .caption = u"Добавить отчет..."_s, .command = u"AddReport"_s},
         .remove = {.name = {}, .caption = u"Удалить отчет..."_s, .command = u"DeleteReport"_s}};
 
+    // The main window makes its menu before it opens a database.
+    if (!CDb::Instance().IsOpen())
+        return false;
     const QList<ListedObject> tables = GetTables();
     // They could not be read: nobody's items are taken for lost.
     if (tables.isEmpty() || CDb::Instance().Settings().Count() == 0)

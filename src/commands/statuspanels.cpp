@@ -1,7 +1,6 @@
 #include "commands/statuspanels.h"
 
 #include "db/cdb.h"
-#include "db/currenterror.h"
 #include "db/settings/settingscopy.h"
 #include "db/users/rights.h"
 #include "ui/looks/twips.h"
@@ -41,7 +40,7 @@ void StoreStatusPanels(int userId, const StatusPanelFlags& flags) {
         throw DbError::ChangeDenied();
     CDb& db = CDb::Instance();
     db.RefreshDictionary();
-    Require(db.UpdateDbSetting(QString::number(userId) + u'.' + setting, flags.ToText()));
+    db.StoreSetting(QString::number(userId) + u'.' + setting, flags.ToText());
 }
 
 void CopyStatusPanels(int sourceUserId, const std::vector<int>& targetUserIds) {

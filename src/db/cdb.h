@@ -22,6 +22,7 @@ enum class ReplicaType;
 using SettingsList = KeyedList<>;
 
 struct SettingOptions {
+    /// Replaces the default that the catalogue has for the setting (db/settings/knownsettings.h).
     QString defaultValue = {};
     /// Falls back to the administrator's setting when the user has none.
     bool tryAdmin = false;
@@ -132,22 +133,26 @@ public:
     const PermissionRules& Permissions() const { return m_permissions; }
     void SetPermissions(const PermissionRules& rules) { m_permissions = rules; }
 
-    // Settings (settings.cpp).
+    // Settings (settings.cpp). Here and below, a function called `Store...` throws on failure, and
+    // the one called `Update...` returns false instead.
 
     QString GetDbSetting(const QString& name, const SettingOptions& options = {});
-    /// Returns whether the setting was written. An empty value, or the default, deletes the row.
-    /// Guests may write only their own settings; refusing another sets no error.
-    bool UpdateDbSetting(const QString& name, const QString& value,
-                         const QString& defaultValue = {});
-    bool DeleteDbSetting(const QString& name);
+    /// An empty value, or the default, deletes the row. Without `defaultValue` the catalogue's
+    /// default counts. Guests may store only their own settings.
+    void StoreSetting(const QString& name, const QString& value, const QString& defaultValue = {});
+    /// Refusing a guest sets no error.
+    [[nodiscard]] bool UpdateDbSetting(const QString& name, const QString& value,
+                                       const QString& defaultValue = {});
+    [[nodiscard]] bool DeleteDbSetting(const QString& name);
 
-    // The program's own bookkeeping. These settings are written even for a guest, and are always
-    // read from the file.
+    // One row as it is, without defaults and fall-backs. It is always read from the file, and
+    // written even for a guest: the program's own bookkeeping is kept so.
 
     QString GetOwnSetting(const QString& name);
     /// Like `GetOwnSetting`, but throws when the setting can't be read.
     QString ReadOwnSetting(const QString& name);
-    bool UpdateOwnSetting(const QString& name, const QString& value);
+    /// An empty value deletes the row.
+    void StoreOwnSetting(const QString& name, const QString& value);
 
     /// Returns the cached settings, from which users' own settings are always read. Changes by
     /// other programs appear after the next `RefreshDictionary`.
@@ -167,7 +172,9 @@ public:
     /// field, unless a table is expected) exists. Settings of tables and fields that no longer
     /// exist are deleted on the way.
     QString GetSettingNameByValue(const QString& value, const SettingSearch& search);
-    bool CopyTableDbSettings(const QString& fromTable, const QString& toTable);
+    /// Replaces the settings of `toTable`, the signed-in user's included. Throws on failure.
+    void CopyTableSettings(const QString& fromTable, const QString& toTable);
+    [[nodiscard]] bool CopyTableDbSettings(const QString& fromTable, const QString& toTable);
     void DeleteAllSettingsInRegistry(const QString& table);
 
     // Constants that users name in filters and formulas (constants.cpp).
@@ -178,16 +185,24 @@ public:
 
     QString GetTableCaption(const QString& table, bool returnTableIfNotFound = false,
                             const SettingsList* settings = nullptr);
-    bool UpdateTableCaption(const QString& table, const QString& caption,
-                            bool updatePairTable = false);
+    void StoreTableCaption(const QString& table, const QString& caption,
+                           bool updatePairTable = false);
+    [[nodiscard]] bool UpdateTableCaption(const QString& table, const QString& caption,
+                                          bool updatePairTable = false);
     QString GetTableByCaption(const QString& caption, bool baseTable = false);
-    bool ChangeTableCaption(const QString& table, const QString& oldCaption,
-                            const QString& newCaption);
+    /// Also replaces the old caption where other settings quote it. Throws on failure.
+    void ReplaceTableCaption(const QString& table, const QString& oldCaption,
+                             const QString& newCaption);
+    /// Does the same and refreshes the menu and the tabs.
+    [[nodiscard]] bool ChangeTableCaption(const QString& table, const QString& oldCaption,
+                                          const QString& newCaption);
 
     QString GetFieldCaption(const QString& table, const QString& field,
                             const CaptionOptions& options = {});
-    bool UpdateFieldCaption(const QString& table, const QString& field, const QString& caption,
-                            bool updatePairTable = false);
+    void StoreFieldCaption(const QString& table, const QString& field, const QString& caption,
+                           bool updatePairTable = false);
+    [[nodiscard]] bool UpdateFieldCaption(const QString& table, const QString& field,
+                                          const QString& caption, bool updatePairTable = false);
     QString GetFieldByCaption(const QString& table, const QString& caption,
                               bool returnCaptionIfNotFound = false);
     QString GetFieldByCaptionOrField(const QString& table, const QString& fieldOrCaption);
@@ -198,14 +213,19 @@ public:
 
     QString GetLookups(const QString& table, const QString& field,
                        const SettingsList* settings = nullptr);
-    bool UpdateLookups(const QString& table, const QString& field, const QString& lookups);
+    void StoreLookups(const QString& table, const QString& field, const QString& lookups);
+    [[nodiscard]] bool UpdateLookups(const QString& table, const QString& field,
+                                     const QString& lookups);
     QString GetFieldFormula(const QString& table, const QString& field);
-    bool UpdateFieldFormula(const QString& table, const QString& field, const QString& formula);
+    void StoreFieldFormula(const QString& table, const QString& field, const QString& formula);
+    [[nodiscard]] bool UpdateFieldFormula(const QString& table, const QString& field,
+                                          const QString& formula);
     /// Returns how a field's value is opened: 0 not at all, 1 file, 2 site, 3 e-mail, 4 telephone,
     /// 5 other.
     int GetLinkButton(const QString& table, const QString& field,
                       const SettingsList* settings = nullptr);
-    bool UpdateLinkButton(const QString& table, const QString& field, int linkButton);
+    void StoreLinkButton(const QString& table, const QString& field, int linkButton);
+    [[nodiscard]] bool UpdateLinkButton(const QString& table, const QString& field, int linkButton);
 
     // What each user sees (usersettings.cpp).
 
@@ -214,8 +234,10 @@ public:
     /// A narrow screen is less than 19200 twips wide. User 0 is the signed-in one.
     QString GetStatusBarPanels(int userId, bool narrowScreen);
     QString GetSubTables(int userId, const QString& table, const SettingsList* settings = nullptr);
-    bool UpdateSubTables(int userId, const QString& table, const QString& value,
-                         std::optional<bool> personate = {});
+    void StoreSubTables(int userId, const QString& table, const QString& value,
+                        std::optional<bool> personate = {});
+    [[nodiscard]] bool UpdateSubTables(int userId, const QString& table, const QString& value,
+                                       std::optional<bool> personate = {});
 
     // Rows of any table (records.cpp). For a view these work on its base table.
 
@@ -282,8 +304,8 @@ private:
 
     void ForgetOtherDatabase();
     QString ReadSetting(const QString& name, const SettingsList* settings = nullptr);
-    bool WriteSetting(const QString& name, const QString& value);
-    bool DeleteSettings(const QStringList& names);
+    bool MayStore(const QString& name) const;
+    void DeleteSettings(const QStringList& names);
 
     Connection m_con;
     Catalogue m_cat{m_con};

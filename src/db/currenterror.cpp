@@ -21,6 +21,20 @@ void Require(bool succeeded) {
         throw DbError(last.kind, last.description, last.sql);
 }
 
+bool Succeeds(const std::function<void()>& work, const std::source_location& place) {
+    CurrentError& last = CurrentError::Last();
+    last.Clear();
+    try {
+        work();
+        return true;
+    } catch (const std::exception& error) {
+        last.Set(error);
+        if (last.kind != DbError::Kind::Denied && last.kind != DbError::Kind::ReadOnly)
+            LogSkippedStep(last.number, place);
+        return false;
+    }
+}
+
 void LogSkipped(const std::exception& error, const std::source_location& place) {
     CurrentError described;
     described.Set(error);

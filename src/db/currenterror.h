@@ -4,6 +4,7 @@
 
 #include <QString>
 
+#include <functional>
 #include <source_location>
 #include <utility>
 
@@ -24,6 +25,12 @@ struct CurrentError {
 
 /// Throws the current error unless the operation succeeded.
 void Require(bool succeeded);
+
+/// Runs a whole operation and returns whether it succeeded. A failure is left in the current error,
+/// and logged unless the user may not change the data: grids store their layout whenever they
+/// close.
+bool Succeeds(const std::function<void()>& work,
+              const std::source_location& place = std::source_location::current());
 
 /// Logs the place and the number of an error that is not passed on.
 void LogSkipped(const std::exception& error, const std::source_location& place);

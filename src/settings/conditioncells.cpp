@@ -39,7 +39,7 @@ ConditionCells::ConditionCells(ListEditor& list, std::function<QString()> table)
     : QObject(&list), m_list(list), m_table(std::move(table)), m_fields(new GridDropDown(this)) {
     if (GridColumn* value = FindFieldColumn(list.Grid(), valueField)) {
         value->SetDataWidth(255);
-        if (IsOnForUser(u"FilterLookups"_s, true))
+        if (IsOnForUser(u"FilterLookups"_s))
             value->Items().SetPresentation(ValueItems::Combo);
     }
     connect(&list, &ListEditor::CurrentChanged, this, &ConditionCells::OfferFields);

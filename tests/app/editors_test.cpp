@@ -29,7 +29,7 @@ struct Editors : Shell {
     Editors() {
         InstallCommands(BuiltInCommands());
         InstallGridWindows(BuiltInGridWindows());
-        db.UpdateTableCaption(u"tblMain"_s, u"Пациенты"_s, true);
+        db.StoreTableCaption(u"tblMain"_s, u"Пациенты"_s, true);
         SignIn(anna, CDb::administratorRole);
     }
     ~Editors() override {

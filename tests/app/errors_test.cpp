@@ -50,7 +50,7 @@ TEST_F(Errors, NeverShowPasswords) {
 
 TEST_F(Errors, TellDuplicatesAsWhatTheUserCanChange) {
     db.Con().Execute(u"CREATE UNIQUE INDEX City ON tblMain (City)"_s);
-    db.UpdateFieldCaption(u"tblMain"_s, u"City"_s, u"Город"_s);
+    db.StoreFieldCaption(u"tblMain"_s, u"City"_s, u"Город"_s);
     db.Con().Execute(u"INSERT INTO tblMain (City) VALUES ('Ржев')"_s);
     try {
         db.Con().Execute(u"INSERT INTO tblMain (City) VALUES ('РЖЕВ')"_s);

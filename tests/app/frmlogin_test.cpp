@@ -73,10 +73,10 @@ TEST_F(Login, AsAnotherUserBringsHisTabsAndMenu) {
     ProgramOpeningScreen screen;
     OpeningScreen::Install(&screen);
     InstallCommands(BuiltInCommands());
-    db.UpdateOwnSetting(u"AppTitle"_s, u"Orlanda"_s);
-    db.UpdateOwnSetting(u"Multiuser"_s, u"1"_s);
-    db.UpdateOwnSetting(u"1.VisibleTabs"_s, u"qdfMain|1~tblVisits|1"_s);
-    db.UpdateOwnSetting(u"2.VisibleTabs"_s, u"qdfMain|1~tblUsers|1"_s);
+    db.StoreOwnSetting(u"AppTitle"_s, u"Orlanda"_s);
+    db.StoreOwnSetting(u"Multiuser"_s, u"1"_s);
+    db.StoreOwnSetting(u"1.VisibleTabs"_s, u"qdfMain|1~tblVisits|1"_s);
+    db.StoreOwnSetting(u"2.VisibleTabs"_s, u"qdfMain|1~tblUsers|1"_s);
     db.ConnectToDb({.path = path, .user = CDb::User{2, u"Анна"_s, u"Администратор"_s}});
     QMenu& file = *MainWindow().findChild<QMenu*>(u"mnuFile"_s);
     const auto state = [&] {

@@ -14,7 +14,7 @@ namespace {
 struct Maintenance : Shell {
     Maintenance() {
         db.SetCompactNeeded(false);
-        db.UpdateOwnSetting(u"LastCompact"_s, u"2026-12-20"_s);
+        db.StoreOwnSetting(u"LastCompact"_s, u"2026-12-20"_s);
     }
 
     /// After the program has ended.
@@ -50,17 +50,17 @@ TEST_F(Maintenance, IsLeftOutWhenNotWanted) {
     EXPECT_EQ(LastCompact(), u"2026-12-20");
 
     // The question is answered No.
-    db.UpdateDbSetting(u"ConfirmBackup"_s, u"1"_s);
+    db.StoreSetting(u"ConfirmBackup"_s, u"1"_s);
     CloseDatabase(true);
     EXPECT_EQ(Backups(), QStringList());
     EXPECT_EQ(LastCompact(), u"2026-12-26");
 }
 
 TEST_F(Maintenance, KeepsAllBackupsWhenNoneMayGo) {
-    db.UpdateDbSetting(u"BackupFolderMaxFiles"_s, u"0"_s, u"30"_s);
+    db.StoreSetting(u"BackupFolderMaxFiles"_s, u"0"_s, u"30"_s);
     for (int day = 1; day <= 32; ++day) {
         clock.Set(QDateTime({2027, 1, 1}, {9, 0}, Qt::UTC).addDays(day));
-        db.UpdateOwnSetting(u"LastCompact"_s, u"2027-02-02"_s);
+        db.StoreOwnSetting(u"LastCompact"_s, u"2027-02-02"_s);
         CloseDatabase(true);
         db.Con().Open(path);
     }

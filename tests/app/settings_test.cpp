@@ -32,8 +32,8 @@ struct SettingsDialog : Shell {
     SettingsDialog() {
         InstallCommands(BuiltInCommands());
         db.Con().Execute(u"CREATE VIEW qdfVisits AS SELECT * FROM tblVisits"_s);
-        db.UpdateTableCaption(u"tblMain"_s, u"Пациенты"_s, true);
-        db.UpdateTableCaption(u"tblVisits"_s, u"Визиты (все)"_s, true);
+        db.StoreTableCaption(u"tblMain"_s, u"Пациенты"_s, true);
+        db.StoreTableCaption(u"tblVisits"_s, u"Визиты (все)"_s, true);
         db.SetUser({.id = anna, .role = CDb::administratorRole.toString()});
         LoadPermissions();
         SaveVisibleTabs({.others = {u"tblVisits"_s, u"tblUsers"_s}});

@@ -102,8 +102,8 @@ TEST_F(StatusLine, TellsOfWhichDatabaseAndUser) {
 }
 
 TEST_F(StatusLine, IsIdleWhenTablesAreRefreshedByTime) {
-    db.UpdateDbSetting(u"RefreshByTimer"_s, u"1"_s);
-    db.UpdateDbSetting(u"RefreshByTimerSeconds"_s, u"90"_s);
+    db.StoreSetting(u"RefreshByTimer"_s, u"1"_s);
+    db.StoreSetting(u"RefreshByTimerSeconds"_s, u"90"_s);
     MainWindow().Open();
     Pause(0);
     RefreshTabs();

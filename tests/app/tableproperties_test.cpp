@@ -179,7 +179,7 @@ TEST_F(TableDialogs, ANewSubTableIsLinkedLikeTheOthers) {
 }
 
 TEST_F(TableDialogs, OkKeepsSubTablesThatWereCopiedToTheUserShown) {
-    db.UpdateSubTables(anna, u"qdfMain"_s, visitsBelow, true);
+    db.StoreSubTables(anna, u"qdfMain"_s, visitsBelow, true);
     Open();
     EXPECT_EQ(The<ComboBox>("cboUser").Text(), u"Пётр");
     checklist.checked = {.items = {2}, .userName = u"Анна"_s};

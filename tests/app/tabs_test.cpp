@@ -25,8 +25,8 @@ struct Tabs : Shell {
 }  // namespace
 
 TEST_F(Tabs, FollowTheUsersChoice) {
-    db.UpdateTableCaption(u"qdfMain"_s, u"Пациенты"_s);
-    db.UpdateTableCaption(u"tblVisits"_s, u"Визиты"_s);
+    db.StoreTableCaption(u"qdfMain"_s, u"Пациенты"_s);
+    db.StoreTableCaption(u"tblVisits"_s, u"Визиты"_s);
     Choose({.others = {u"tblVisits"_s, u"tblUsers"_s}});
     EXPECT_EQ(TabTexts().join(u' '), u"Пациенты Визиты tblUsers");
     EXPECT_FALSE(GetTabGrid(0)->IsClosed());
@@ -35,7 +35,7 @@ TEST_F(Tabs, FollowTheUsersChoice) {
     GoTo(1);
     EXPECT_FALSE(GetTabGrid(1)->IsClosed());
     const MyGrid* visits = GetTabGrid(1);
-    db.UpdateTableCaption(u"tblVisits"_s, u"Приёмы"_s);
+    db.StoreTableCaption(u"tblVisits"_s, u"Приёмы"_s);
     Choose({.mainShown = false, .others = {u"tblVisits"_s}});
     EXPECT_EQ(TabTexts().join(u' '), u"- Приёмы");
     EXPECT_EQ(GetTabGrid(1), visits);
@@ -57,8 +57,8 @@ TEST_F(Tabs, AreStoredOnlyWhenTheirListWasRepaired) {
     EXPECT_EQ(Stored(u"1.VisibleTabs"_s), u"");
 
     // A caption would lose its table as soon as somebody renames it.
-    db.UpdateTableCaption(u"tblVisits"_s, u"Визиты"_s);
-    db.UpdateDbSetting(u"1.VisibleTabs"_s, u"~Визиты|1~qdfMain|1~tblUsers|0"_s);
+    db.StoreTableCaption(u"tblVisits"_s, u"Визиты"_s);
+    db.StoreSetting(u"1.VisibleTabs"_s, u"~Визиты|1~qdfMain|1~tblUsers|0"_s);
     RefreshTabs();
     EXPECT_EQ(Stored(u"1.VisibleTabs"_s), u"qdfMain|1~tblVisits|1");
 }

@@ -34,9 +34,9 @@ struct Administration : Practice {
 
 TEST_F(Administration, DeletesTheReportsThatWereTicked) {
     const QString report = u"<txtReportTitle>%1</txtReportTitle>"_s;
-    db.UpdateDbSetting(u"Report10"_s, report.arg(u"Долги"_s));
-    db.UpdateDbSetting(u"Report2"_s, report.arg(u"Врачи; 'итоги'"_s));
-    db.UpdateDbSetting(u"Report1"_s, report.arg(u"Долги"_s));
+    db.StoreSetting(u"Report10"_s, report.arg(u"Долги"_s));
+    db.StoreSetting(u"Report2"_s, report.arg(u"Врачи; 'итоги'"_s));
+    db.StoreSetting(u"Report1"_s, report.arg(u"Долги"_s));
     DeleteStoredReports();
     EXPECT_EQ(program.offered, QStringList({u"Долги"_s, u"Врачи; 'итоги'"_s, u"Долги"_s}));
     EXPECT_EQ(messages.questions, QStringList());
@@ -54,11 +54,11 @@ TEST_F(Administration, DeletesTheReportsThatWereTicked) {
 }
 
 TEST_F(Administration, CopiesAllSettingsOfAUser) {
-    db.UpdateOwnSetting(u"1.VisibleTabs"_s, u"a"_s);
-    db.UpdateOwnSetting(u"1.tblMain.GridColWidth"_s, u"b"_s);
-    db.UpdateOwnSetting(u"12.VisibleTabs"_s, u"c"_s);
-    db.UpdateOwnSetting(u"3.visibletabs"_s, u"old"_s);
-    db.UpdateOwnSetting(u"3.KeepPoz"_s, u"1"_s);
+    db.StoreOwnSetting(u"1.VisibleTabs"_s, u"a"_s);
+    db.StoreOwnSetting(u"1.tblMain.GridColWidth"_s, u"b"_s);
+    db.StoreOwnSetting(u"12.VisibleTabs"_s, u"c"_s);
+    db.StoreOwnSetting(u"3.visibletabs"_s, u"old"_s);
+    db.StoreOwnSetting(u"3.KeepPoz"_s, u"1"_s);
     // Анна, Гость, Пётр
     program.checked = Checked{.items = {1, 2}, .userName = u"Гость"_s};
     CopyAllSettingsToOtherUser(u"Гость"_s);

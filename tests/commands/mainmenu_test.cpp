@@ -18,7 +18,7 @@ using namespace Qt::StringLiterals;
 
 struct MainMenuTest : Practice {
     MainMenuTest() {
-        db.UpdateTableCaption(u"tblMain"_s, u"Пациенты"_s, true);
+        db.StoreTableCaption(u"tblMain"_s, u"Пациенты"_s, true);
         const auto run = [this](const QString& name) {
             return [this, name](const CommandCall& call) {
                 calls += name + u'(' + call.parameter + u", "_s + call.caption + u')';

@@ -20,13 +20,13 @@ QString Shown(const MenuRecords& menu, const QString& title) {
 
 struct UserMenu : Practice {
     UserMenu() {
-        db.UpdateTableCaption(u"tblMain"_s, u"Пациенты"_s, true);
-        db.UpdateTableCaption(u"tblVisits"_s, u"Визиты"_s);
-        db.UpdateTableCaption(u"tblUsers"_s, u"Врачи"_s);
+        db.StoreTableCaption(u"tblMain"_s, u"Пациенты"_s, true);
+        db.StoreTableCaption(u"tblVisits"_s, u"Визиты"_s);
+        db.StoreTableCaption(u"tblUsers"_s, u"Врачи"_s);
     }
 
     void StoreReport(const QString& number, const QString& title) {
-        db.UpdateDbSetting(
+        db.StoreSetting(
             u"Report"_s + number,
             u"<frmReport>\n<txtReportTitle>%1</txtReportTitle>\n</frmReport>"_s.arg(title));
     }

@@ -38,7 +38,7 @@ TEST_F(Statements, TellWhatTheyGaveAndWhyTheyFailed) {
 }
 
 TEST_F(Statements, ThatChangeSettingsAreSeenInMemory) {
-    db.UpdateDbSetting(u"5.VisibleTabs"_s, u"a"_s);
+    db.StoreSetting(u"5.VisibleTabs"_s, u"a"_s);
     EXPECT_EQ(db.GetDbSetting(u"5.VisibleTabs"_s), u"a");
     EXPECT_EQ(ExecuteSql(u"delete from [tblSettings]"_s).rows, 1);
     EXPECT_EQ(db.GetDbSetting(u"5.VisibleTabs"_s), QString());

@@ -36,7 +36,7 @@ TEST(Redesign, TheDemonstrationSurvivesItsAdministrator) {
     EXPECT_TRUE(everything() == before) << "saving a field as it was loaded changed something";
 
     // The layout editor stores a property a line.
-    db.UpdateDbSetting(u"tblMain.EditProperties"_s, u"Left|240\rGroup1Fields|LastName\rTop|180"_s);
+    db.StoreSetting(u"tblMain.EditProperties"_s, u"Left|240\rGroup1Fields|LastName\rTop|180"_s);
     const QString name = names();
     FieldDesign field = LoadField(u"qdfMain"_s, u"LastName"_s);
     field.name = u"Surname"_s;

@@ -5,6 +5,7 @@
 #include "db/opening/knowndatabases.h"
 #include "db/opening/serveropening.h"
 #include "db/openingscreen.h"
+#include "db/settings/knownsettings.h"
 #include "db/tables/tables.h"
 #include "db/upkeep/structurecheck.h"
 #include "db/upkeep/upgrade.h"
@@ -49,9 +50,7 @@ bool NamesServerDatabase(const CDb::Opening& opening) {
 
 /// Returns the file that this machine's connection string makes of the chosen path.
 QString FileToOpen(const QString& path) {
-    const QString connectionString =
-        GetRegSetting(u"ConnectionString"_s, defaultFileConnectionString.toString());
-    return FromStoredPath(DataSourceOf(connectionString, path));
+    return FromStoredPath(DataSourceOf(GetMachineSetting(u"ConnectionString"_s), path));
 }
 
 void MakeRoom(CDb& db) {

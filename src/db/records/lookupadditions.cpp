@@ -1,7 +1,6 @@
 #include "db/records/lookupadditions.h"
 
 #include "data/replica/replica.h"
-#include "db/currenterror.h"
 #include "db/queries/lookupsource.h"
 #include "db/records/confidential.h"
 #include "db/tables/fields.h"
@@ -58,7 +57,7 @@ void Additions::AddToOwnList(const QString& field, const QString& value) {
     const QString grown = LookupSource{.texts = list}.TextsWith(value);
     if (list.isEmpty() || grown == list)
         return;
-    Require(db.UpdateLookups(table, field, grown));
+    db.StoreLookups(table, field, grown);
     result.settingsChanged = true;
 }
 

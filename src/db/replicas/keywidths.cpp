@@ -1,7 +1,6 @@
 #include "db/replicas/keywidths.h"
 
 #include "db/cdb.h"
-#include "db/currenterror.h"
 
 using namespace Qt::StringLiterals;
 
@@ -26,6 +25,6 @@ void WidenKeyColumns() {
     for (const auto& [name, value] : settings) {
         // The rows of a filter bar are numbered by the program.
         if (name.endsWith(u".GridColWidth") && !name.endsWith(u".Filters.GridColWidth"))
-            Require(db.UpdateOwnSetting(name, WithWideKeys(value)));
+            db.StoreOwnSetting(name, WithWideKeys(value));
     }
 }

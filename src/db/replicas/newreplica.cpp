@@ -1,7 +1,6 @@
 #include "db/replicas/newreplica.h"
 
 #include "db/cdb.h"
-#include "db/currenterror.h"
 #include "db/exclusiveuse.h"
 #include "db/formulas/filters.h"
 #include "db/host.h"
@@ -82,11 +81,10 @@ void DescribeConflictsTable(CDb& db) {
         {u"ConflictTime"_s, u"Время изменения"_s},
     };
     const QString table = Replica::conflictsTable.toString();
-    Require(db.UpdateTableCaption(table, u"Конфликты репликации"_s));
+    db.StoreTableCaption(table, u"Конфликты репликации"_s);
     for (const auto& [field, caption] : captions)
-        Require(db.UpdateFieldCaption(table, field, caption));
-    Require(db.UpdateDbSetting(u"%1.%2.GridColWidth"_s.arg(db.AdminUserID()).arg(table),
-                               u"LostValue=3600"_s));
+        db.StoreFieldCaption(table, field, caption);
+    db.StoreSetting(u"%1.%2.GridColWidth"_s.arg(db.AdminUserID()).arg(table), u"LostValue=3600"_s);
 }
 
 /// The conversion can't be undone, so the copy made before it has a name of its own. Under the

@@ -47,13 +47,13 @@ void DeleteSettingsOf(CDb& db, const QString& table) {
                     QuoteValue(u'%' + EscapeLike(table) + u'%')));
     for (const auto& [name, value] : naming) {
         if (name.endsWith(u".Formula") && ContainsWord(value, table))
-            Require(db.DeleteDbSetting(name));
+            db.StoreOwnSetting(name, {});
         else if (name.endsWith(u"VisibleTabs"))
-            Require(db.UpdateOwnSetting(name, WithoutItem(value, table)));
+            db.StoreOwnSetting(name, WithoutItem(value, table));
         else if (name.endsWith(u".SubTables")) {
             // A blank says that there are none; without a row the list of others would count.
             const QString subTables = WithoutItem(value, table);
-            Require(db.UpdateOwnSetting(name, subTables.isEmpty() ? u" "_s : subTables));
+            db.StoreOwnSetting(name, subTables.isEmpty() ? u" "_s : subTables);
         }
     }
 }

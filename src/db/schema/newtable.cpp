@@ -1,7 +1,6 @@
 #include "db/schema/newtable.h"
 
 #include "db/cdb.h"
-#include "db/currenterror.h"
 
 using namespace Qt::StringLiterals;
 
@@ -13,8 +12,8 @@ void CreateCaptionedTable(const QString& table, const QString& caption,
         clauses += u", "_s + column.name + u' ' + column.type;
     Transaction transaction(db.Con());
     db.Con().Execute(u"CREATE TABLE %1 (%2)"_s.arg(table, clauses));
-    Require(db.UpdateTableCaption(table, caption));
+    db.StoreTableCaption(table, caption);
     for (const NewColumn& column : columns)
-        Require(db.UpdateFieldCaption(table, column.name, column.caption, true));
+        db.StoreFieldCaption(table, column.name, column.caption, true);
     transaction.Commit();
 }

@@ -43,9 +43,9 @@ void KeepFormulasInStep(const QString& view, const QString& newText) {
             item.expression == GetViewFieldExpression(item.alias, oldText))
             continue;
         const SqlText formula(item.expression);
-        Require(db.UpdateFieldFormula(
+        db.StoreFieldFormula(
             view, item.alias,
-            formula.IsSubselect(0) ? item.expression : formula.Written(formula.All())));
+            formula.IsSubselect(0) ? item.expression : formula.Written(formula.All()));
     }
 }
 

@@ -43,10 +43,15 @@ QString CDb::GetTableCaption(const QString& table, bool returnTableIfNotFound,
         {.defaultValue = returnTableIfNotFound ? table : QString(), .settings = settings}));
 }
 
-bool CDb::UpdateTableCaption(const QString& table, const QString& caption, bool updatePairTable) {
+void CDb::StoreTableCaption(const QString& table, const QString& caption, bool updatePairTable) {
     const QString pair = updatePairTable ? GetCounterpartTable(table, m_con) : QString();
-    return UpdateDbSetting(CaptionName(table), TrimAll(caption)) &&
-           (pair.isEmpty() || UpdateDbSetting(CaptionName(pair), TrimAll(caption)));
+    StoreSetting(CaptionName(table), TrimAll(caption));
+    if (!pair.isEmpty())
+        StoreSetting(CaptionName(pair), TrimAll(caption));
+}
+
+bool CDb::UpdateTableCaption(const QString& table, const QString& caption, bool updatePairTable) {
+    return Succeeds([&] { StoreTableCaption(table, caption, updatePairTable); });
 }
 
 QString CDb::GetTableByCaption(const QString& caption, bool baseTable) {
@@ -65,27 +70,29 @@ QString CDb::GetTableByCaption(const QString& caption, bool baseTable) {
     return baseTable ? GetBaseTable(table, m_con) : table;
 }
 
+void CDb::ReplaceTableCaption(const QString& table, const QString& oldCaption,
+                              const QString& newCaption) {
+    if (oldCaption == newCaption)
+        return;
+    Transaction transaction(m_con);
+    StoreTableCaption(table, newCaption, true);
+    // A table without a caption is quoted nowhere.
+    const bool isQuoted = !oldCaption.isEmpty() && !IsLike(oldCaption, internalName, true);
+    RefreshDictionary();
+    const SettingsList settings = isQuoted ? Settings() : SettingsList();
+    for (const auto& [name, value] : settings) {
+        const bool isCaption = value == oldCaption && MayBelongTo(name, table);
+        if (isCaption || value.contains(u'"' + oldCaption + u'"'))
+            StoreOwnSetting(name, ReplaceWholeWord(value, oldCaption, newCaption, true));
+    }
+    transaction.Commit();
+}
+
 bool CDb::ChangeTableCaption(const QString& table, const QString& oldCaption,
                              const QString& newCaption) {
     if (oldCaption == newCaption)
         return true;
-    const bool changed = Guarded(false, [&] {
-        Transaction transaction(m_con);
-        if (!UpdateTableCaption(table, newCaption, true))
-            return false;
-        // A table without a caption is quoted nowhere.
-        const bool isQuoted = !oldCaption.isEmpty() && !IsLike(oldCaption, internalName, true);
-        RefreshDictionary();
-        const SettingsList settings = isQuoted ? Settings() : SettingsList();
-        for (const auto& [name, value] : settings) {
-            const bool isCaption = value == oldCaption && MayBelongTo(name, table);
-            if ((isCaption || value.contains(u'"' + oldCaption + u'"')) &&
-                !UpdateOwnSetting(name, ReplaceWholeWord(value, oldCaption, newCaption, true)))
-                return false;
-        }
-        transaction.Commit();
-        return true;
-    });
+    const bool changed = Succeeds([&] { ReplaceTableCaption(table, oldCaption, newCaption); });
     // Windows may ask the user, which must not happen while a caller's transaction locks the file.
     if (!m_con.InTransaction()) {
         Host::Installed().RefreshTablesMenu();
@@ -108,11 +115,17 @@ QString CDb::GetFieldCaption(const QString& table, const QString& field,
     return caption.isEmpty() && options.returnFieldIfNotFound ? field : caption;
 }
 
+void CDb::StoreFieldCaption(const QString& table, const QString& field, const QString& caption,
+                            bool updatePairTable) {
+    const QString pair = updatePairTable ? GetCounterpartTable(table, m_con) : QString();
+    StoreSetting(CaptionName(table, field), caption);
+    if (!pair.isEmpty())
+        StoreSetting(CaptionName(pair, field), caption);
+}
+
 bool CDb::UpdateFieldCaption(const QString& table, const QString& field, const QString& caption,
                              bool updatePairTable) {
-    const QString pair = updatePairTable ? GetCounterpartTable(table, m_con) : QString();
-    return UpdateDbSetting(CaptionName(table, field), caption) &&
-           (pair.isEmpty() || UpdateDbSetting(CaptionName(pair, field), caption));
+    return Succeeds([&] { StoreFieldCaption(table, field, caption, updatePairTable); });
 }
 
 QString CDb::GetFieldByCaption(const QString& table, const QString& caption,

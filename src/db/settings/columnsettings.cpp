@@ -1,7 +1,6 @@
 #include "db/settings/columnsettings.h"
 
 #include "db/cdb.h"
-#include "db/currenterror.h"
 #include "db/schema/design/fieldmentions.h"
 #include "db/schema/design/fieldplaces.h"
 #include "db/schema/design/structurechange.h"
@@ -39,20 +38,14 @@ public:
     UserRows(int userId, const QString& name) : m_start(u"%1.%2."_s.arg(userId).arg(name)) {}
 
     QString Name(const QString& key) const { return m_start + key; }
-    QString Read(const QString& key, const QString& otherwise = {}) const {
-        return CDb::Instance().GetDbSetting(Name(key), {.defaultValue = otherwise});
-    }
-    void Write(const QString& key, const QString& value, const QString& otherwise = {}) const {
-        Require(CDb::Instance().UpdateDbSetting(Name(key), value, otherwise));
+    QString Read(const QString& key) const { return CDb::Instance().GetDbSetting(Name(key)); }
+    void Write(const QString& key, const QString& value) const {
+        CDb::Instance().StoreSetting(Name(key), value);
     }
 
 private:
     QString m_start;
 };
-
-QString SwitchText(bool on) {
-    return on ? u"1"_s : u"0"_s;
-}
 
 QString RulesName(const QString& table) {
     return table + u".ConditionalVisibility"_s;
@@ -153,16 +146,15 @@ void StoreCaptions(const ColumnsPlace& place, const ColumnSettingList& columns) 
         const QString stored = CaptionOf(table, column.field);
         if (caption == stored)
             continue;
-        Require(CDb::Instance().UpdateFieldCaption(table, column.field, caption, true));
+        CDb::Instance().StoreFieldCaption(table, column.field, caption, true);
         RenameCaptionInSettings(RenamingOf(table, column.field, column.field), stored, caption);
     }
 }
 
 void StoreOptions(const UserRows& ofTable, const ColumnOptions& options,
                   const ColumnOptions& before) {
-    const ColumnOptions usual;
     for (const auto& [key, member] : switches)
-        ofTable.Write(key, SwitchText(options.*member), SwitchText(usual.*member));
+        ofTable.Write(key, options.*member ? u"1"_s : u"0"_s);
     if (options.rightPanelFields != before.rightPanelFields)
         ofTable.Write(panelFieldsKey, options.rightPanelFields.join(u';'));
 }
@@ -175,7 +167,7 @@ void DeleteLayoutAndBackColours(const UserRows& ofTable) {
             names += name;
     }
     for (const QString& name : std::as_const(names))
-        Require(db.DeleteDbSetting(name));
+        db.StoreOwnSetting(name, {});
 }
 
 }  // namespace
@@ -205,7 +197,7 @@ ColumnSettings LoadColumnSettings(const ColumnsPlace& place, int userId) {
     const UserRows ofTable(userId, place.table);
     ColumnOptions& options = settings.options;
     for (const auto& [key, member] : switches)
-        options.*member = TextToBoolean(ofTable.Read(key, SwitchText(options.*member)));
+        options.*member = TextToBoolean(ofTable.Read(key));
     options.rightPanelFields = ofTable.Read(panelFieldsKey).split(u';', Qt::SkipEmptyParts);
     return settings;
 }
@@ -223,8 +215,7 @@ void StoreColumnSettings(const ColumnsPlace& place, int userId, const ColumnSett
         StoreColumns(place, userId, settings.columns);
         StoreOptions({userId, place.table}, settings.options, before.options);
         if (settings.rules != before.rules)
-            Require(
-                db.UpdateDbSetting(RulesName(place.table), VisibilityRulesToText(settings.rules)));
+            db.StoreSetting(RulesName(place.table), VisibilityRulesToText(settings.rules));
         StoreCaptions(place, renamed);
         transaction.Commit();
     };

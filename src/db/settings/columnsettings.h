@@ -27,10 +27,10 @@ GridLayout LayoutOf(const ColumnSettingList& columns);
 
 /// What a user may do with a table's columns, and his panel beside them.
 struct ColumnOptions {
-    bool showFieldsInContextMenu = true;
-    bool allowColSizing = true;
-    bool allowSort = true;
-    bool allowColMove = true;
+    bool showFieldsInContextMenu = false;
+    bool allowColSizing = false;
+    bool allowSort = false;
+    bool allowColMove = false;
     bool rightPanelVisible = false;
     QStringList rightPanelFields = {};
 };

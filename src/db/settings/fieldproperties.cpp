@@ -1,6 +1,5 @@
 #include "db/settings/fieldproperties.h"
 
-#include "db/currenterror.h"
 #include "db/settings/tablesettings.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
@@ -38,9 +37,9 @@ QStringList LookupsFromText(const QString& text) {
 /// A row of the other of the pair would outweigh or outlive the new value, so it follows.
 void WriteShared(const QString& name, const QString& value) {
     CDb& db = CDb::Instance();
-    Require(db.UpdateOwnSetting(name, value));
+    db.StoreOwnSetting(name, value);
     if (const QString pair = PairName(name); !pair.isEmpty() && !db.ReadOwnSetting(pair).isEmpty())
-        Require(db.UpdateOwnSetting(pair, value));
+        db.StoreOwnSetting(pair, value);
 }
 
 }  // namespace
@@ -69,7 +68,7 @@ void WriteFieldProperties(const QString& table, const QString& field,
         WriteShared(table + u'.' + field + u'.' + key.toString(), value);
     };
     if (properties.caption != before.caption)
-        Require(db.UpdateFieldCaption(table, field, properties.caption, true));
+        db.StoreFieldCaption(table, field, properties.caption, true);
     for (const auto& [key, text] : texts)
         if (properties.*text != before.*text)
             write(key, properties.*text);
@@ -81,7 +80,7 @@ void WriteFieldProperties(const QString& table, const QString& field,
     if (const int unique = int(properties.unique); properties.unique != before.unique)
         write(u"Unique", unique == 0 ? QString() : QString::number(unique));
     if (properties.linkButton != before.linkButton) {
-        Require(db.UpdateLinkButton(table, field, properties.linkButton));
+        db.StoreLinkButton(table, field, properties.linkButton);
         const QString buttons = table + u".LinkButtons"_s;
         WriteShared(buttons, db.ReadOwnSetting(buttons));
     }

@@ -9,16 +9,24 @@ QString CDb::GetLookups(const QString& table, const QString& field, const Settin
     return GetDbSetting(table + u'.' + field + u".Lookups"_s, {.settings = settings});
 }
 
+void CDb::StoreLookups(const QString& table, const QString& field, const QString& lookups) {
+    StoreSetting(table + u'.' + field + u".Lookups"_s, lookups);
+}
+
 bool CDb::UpdateLookups(const QString& table, const QString& field, const QString& lookups) {
-    return UpdateDbSetting(table + u'.' + field + u".Lookups"_s, lookups);
+    return Succeeds([&] { StoreLookups(table, field, lookups); });
 }
 
 QString CDb::GetFieldFormula(const QString& table, const QString& field) {
     return GetDbSetting(table + u'.' + field + u".Formula"_s);
 }
 
+void CDb::StoreFieldFormula(const QString& table, const QString& field, const QString& formula) {
+    StoreSetting(table + u'.' + field + u".Formula"_s, formula);
+}
+
 bool CDb::UpdateFieldFormula(const QString& table, const QString& field, const QString& formula) {
-    return UpdateDbSetting(table + u'.' + field + u".Formula"_s, formula);
+    return Succeeds([&] { StoreFieldFormula(table, field, formula); });
 }
 
 // The buttons of all fields of a table stand in one setting: "Photo=1 Site=2".
@@ -31,13 +39,13 @@ int CDb::GetLinkButton(const QString& table, const QString& field, const Setting
     return 0;
 }
 
-bool CDb::UpdateLinkButton(const QString& table, const QString& field, int linkButton) {
+void CDb::StoreLinkButton(const QString& table, const QString& field, int linkButton) {
     if (field.isEmpty())
-        return true;
+        return;
     const QString name = table + u".LinkButtons"_s;
+    // Others may change the buttons of other fields meanwhile.
+    Transaction transaction(m_con);
     const QString before = GetDbSetting(name);
-    if (CurrentError::Last())
-        return false;
     QStringList buttons = before.split(u' ', Qt::SkipEmptyParts);
     const QString text = linkButton > 0 ? field + u'=' + QString::number(linkButton) : QString();
     const auto found = std::find_if(buttons.begin(), buttons.end(), [&](const QString& button) {
@@ -49,5 +57,11 @@ bool CDb::UpdateLinkButton(const QString& table, const QString& field, int linkB
         buttons += text;
     buttons.removeAll({});
     const QString after = buttons.join(u' ');
-    return after == before || UpdateDbSetting(name, after);
+    if (after != before)
+        StoreSetting(name, after);
+    transaction.Commit();
+}
+
+bool CDb::UpdateLinkButton(const QString& table, const QString& field, int linkButton) {
+    return Succeeds([&] { StoreLinkButton(table, field, linkButton); });
 }

@@ -6,6 +6,7 @@
 #include "db/opening/knowndatabases.h"
 #include "db/opening/serverconnection.h"
 #include "db/opening/serveropening.h"
+#include "db/settings/knownsettings.h"
 #include "db/settings/rereading.h"
 #include "db/tables/tables.h"
 #include "db/upkeep/folders.h"
@@ -22,66 +23,30 @@
 #include <QTemporaryFile>
 
 #include <algorithm>
+#include <ranges>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-enum class Scope {
-    /// A row of the database that holds for all users.
-    Common,
-    /// The same, but stored by `SetMultiuser` or `SetUpdatesHistory`.
-    Mode,
-    Personal,
-    Machine,
-};
-enum class Kind { Switch, Number, Folder, Connection };
-
-struct Setting {
-    QString key;
-    Scope scope;
-    Kind kind = Kind::Switch;
-    QString defaultValue = u"0"_s;
-};
+using Scope = KnownSetting::Scope;
+using Kind = KnownSetting::Kind;
 
 const QString connectionKey = u"ConnectionString"_s;
 
-const Setting catalogue[] = {
-    {u"Multiuser"_s, Scope::Mode},
-    {u"UpdatesHistory"_s, Scope::Mode},
-    {u"EditInForm"_s, Scope::Common},
-    {u"RefreshByTimer"_s, Scope::Common},
-    {u"RefreshByTimerSeconds"_s, Scope::Common, Kind::Number, u"60"_s},
-    {u"SometimesCompact"_s, Scope::Common, Kind::Switch, u"1"_s},
-    {u"DoBackup"_s, Scope::Common, Kind::Switch, u"1"_s},
-    {u"BackupFolder"_s, Scope::Common, Kind::Folder, {}},
-    {u"BackupFolderMaxFiles"_s, Scope::Common, Kind::Number, u"30"_s},
-    {u"DocumentsFolder"_s, Scope::Common, Kind::Folder, {}},
-    {u"TemplatesFolder"_s, Scope::Common, Kind::Folder, {}},
-    {connectionKey, Scope::Machine, Kind::Connection, defaultFileConnectionString.toString()},
-    {u"ShowDbList"_s, Scope::Machine, Kind::Switch, u"1"_s},
-    {u"FilterButtonsVisible"_s, Scope::Personal},
-    {u"AutoRefresh"_s, Scope::Personal, Kind::Switch, u"1"_s},
-    {u"FilterLookups"_s, Scope::Personal, Kind::Switch, u"1"_s},
-    {u"BuildTreeAfterFilters"_s, Scope::Personal},
-    {u"KeepPoz"_s, Scope::Personal},
-    {u"AllowGrouping"_s, Scope::Personal},
-    {u"ScalePictures"_s, Scope::Personal},
-};
+/// The settings that the dialog edits.
+auto EditedSettings() {
+    return std::views::filter(
+        KnownSettings(), [](const KnownSetting& setting) { return setting.scope != Scope::Other; });
+}
 
-QString StoredName(const Setting& setting, int userId) {
+QString StoredName(const KnownSetting& setting, int userId) {
     if (setting.kind == Kind::Connection && UsesServer())
         return u"MsSqlConnectionString"_s;
     return setting.scope == Scope::Personal ? u"%1.%2"_s.arg(userId).arg(setting.key) : setting.key;
 }
 
-QString DefaultOf(const Setting& setting) {
-    if (setting.kind == Kind::Connection && UsesServer())
-        return {};
-    return setting.kind == Kind::Folder ? GetDefaultFolder(setting.key) : setting.defaultValue;
-}
-
-bool MayChange(const Setting& setting) {
+bool MayChange(const KnownSetting& setting) {
     if (setting.scope != Scope::Machine && !CDb::Instance().IsOpen())
         return false;
     if (setting.key == u"ShowDbList")
@@ -92,12 +57,12 @@ bool MayChange(const Setting& setting) {
 }
 
 /// Returns the value in the form in which it is shown and stored.
-QString Normalised(const Setting& setting, const QString& text) {
+QString Normalised(const KnownSetting& setting, const QString& text) {
     QString value = text.trimmed();
     if (setting.kind == Kind::Connection)
         TakePassword(value);
     if (value.isEmpty())
-        return DefaultOf(setting);
+        return DefaultOfSetting(StoredName(setting, 0));
     if (setting.kind == Kind::Switch)
         return TextToBoolean(value) ? u"1"_s : u"0"_s;
     if (setting.kind == Kind::Number) {
@@ -107,7 +72,7 @@ QString Normalised(const Setting& setting, const QString& text) {
     return value;
 }
 
-QString Read(const Setting& setting, int userId) {
+QString Read(const KnownSetting& setting, int userId) {
     if (!IsAdministrator() && (setting.key == u"BackupFolder" || setting.key == connectionKey))
         return {};
     CDb& db = CDb::Instance();
@@ -157,7 +122,7 @@ void CheckFileConnection(const QString& connectionString) {
                              u"База данных \"%1\" из строки соединения не найдена."_s.arg(file)};
 }
 
-void CheckChange(const Setting& setting, const QString& value) {
+void CheckChange(const KnownSetting& setting, const QString& value) {
     if (!MayChange(setting))
         throw DbError::ChangeDenied();
     if (setting.kind == Kind::Folder)
@@ -171,7 +136,7 @@ void CheckChange(const Setting& setting, const QString& value) {
 void WriteEditInFormOfAllTables(const QString& value) {
     for (const QString& table : GetTablesList()) {
         if (table != u"tblSettings" && !table.startsWith(u"#Tmp", Qt::CaseInsensitive))
-            Require(CDb::Instance().UpdateDbSetting(table + u".EditInForm"_s, value, u"0"_s));
+            CDb::Instance().StoreSetting(table + u".EditInForm"_s, value);
     }
 }
 
@@ -181,12 +146,11 @@ void WriteDatabaseSettings(const ProgramSettings& loaded, const ProgramSettings&
         throw DbError::ChangeDenied();
     // A user's setting is not written when it equals the value in memory, which may be out of date.
     RereadSettings();
-    for (const Setting& setting : catalogue) {
+    for (const KnownSetting& setting : EditedSettings()) {
         const QString value = edited.values[setting.key];
         const bool isChanged = value != loaded.values[setting.key];
         if (setting.scope == Scope::Personal || (setting.scope == Scope::Common && isChanged))
-            Require(
-                db.UpdateDbSetting(StoredName(setting, edited.userId), value, DefaultOf(setting)));
+            db.StoreSetting(StoredName(setting, edited.userId), value);
         if (setting.key == u"EditInForm" && isChanged)
             WriteEditInFormOfAllTables(value);
     }
@@ -199,7 +163,7 @@ void WriteMachineSettings(const ProgramSettings& settings) {
             throw FileError(u"Не удалось записать файл настроек этого компьютера."_s);
     };
     write(u"DBMS"_s, GetRegSetting(u"DBMS"_s, EngineName(Engine::File).toString()));
-    for (const Setting& setting : catalogue) {
+    for (const KnownSetting& setting : EditedSettings()) {
         if (setting.scope == Scope::Machine && MayChange(setting))
             write(StoredName(setting, settings.userId), settings.values[setting.key]);
     }
@@ -221,8 +185,9 @@ void WriteAll(const ProgramSettings& loaded, const ProgramSettings& edited) {
 }  // namespace
 
 bool MayChangeProgramSetting(const QString& key) {
-    const Setting* setting = std::ranges::find(catalogue, key, &Setting::key);
-    return setting != std::end(catalogue) && MayChange(*setting);
+    auto settings = EditedSettings();
+    const auto setting = std::ranges::find(settings, key, &KnownSetting::key);
+    return setting != settings.end() && MayChange(*setting);
 }
 
 ProgramSettings LoadProgramSettings(int userId) {
@@ -231,14 +196,14 @@ ProgramSettings LoadProgramSettings(int userId) {
         RereadSettings();
         settings.tabs = GetTabList(userId);
     }
-    for (const Setting& setting : catalogue)
+    for (const KnownSetting& setting : EditedSettings())
         settings.values[setting.key] = Read(setting, userId);
     return settings;
 }
 
 ProgramSettings StoreProgramSettings(const ProgramSettings& loaded, ProgramSettings edited) {
     const QString password = TakePassword(edited.values[connectionKey]);
-    for (const Setting& setting : catalogue) {
+    for (const KnownSetting& setting : EditedSettings()) {
         QString& value = edited.values[setting.key];
         if (value != loaded.values[setting.key])
             value = Normalised(setting, value);
@@ -267,5 +232,5 @@ void StoreBackupFormula(const QString& formula) {
                                CurrentError::Last().description;
         throw RefusedSetting{key, reason.trimmed()};
     }
-    Require(CDb::Instance().UpdateDbSetting(key, formula.trimmed()));
+    CDb::Instance().StoreSetting(key, formula.trimmed());
 }

@@ -28,6 +28,6 @@ void DeleteReportSettings(const QStringList& settings) {
     CDb& db = CDb::Instance();
     Transaction transaction(db.Con());
     for (const QString& setting : settings)
-        Require(db.DeleteDbSetting(setting));
+        db.StoreOwnSetting(setting, {});
     transaction.Commit();
 }

@@ -2,6 +2,7 @@
 #include "db/currenterror.h"
 #include "db/dictionary.h"
 #include "db/host.h"
+#include "db/settings/knownsettings.h"
 #include "db/tables/tables.h"
 #include "util/text/patterns.h"
 #include "util/text/quote.h"
@@ -30,12 +31,9 @@ bool IsLayoutSetting(const QString& name) {
     return IsLikeAny(name, true, patterns);
 }
 
-/// Layouts are stored whenever a grid closes, so the refusal is not logged as a failure. A dialog
-/// that wants its setting stored finds the reason in the current error.
-bool IsRefusedByReplica(CDb& db) {
+void RequireWritableSettings(CDb& db) {
     if (db.IsReadOnlyReplica())
-        CurrentError::Last().Set(DbError::ReadOnly(u"Настройки этой реплики изменить нельзя."_s));
-    return db.IsReadOnlyReplica();
+        throw DbError::ReadOnly(u"Настройки этой реплики изменить нельзя."_s);
 }
 
 }  // namespace
@@ -84,8 +82,11 @@ QString CDb::ReadSetting(const QString& name, const SettingsList* settings) {
 
 QString CDb::GetDbSetting(const QString& name, const SettingOptions& options) {
     CurrentError::Last().Clear();
+    const auto defaultValue = [&] {
+        return options.defaultValue.isEmpty() ? DefaultOfSetting(name) : options.defaultValue;
+    };
     if (name.isEmpty() || !IsOpen())
-        return options.defaultValue;
+        return defaultValue();
     QString value = ReadSetting(name, options.settings);
     if (value.isEmpty() && IsUserSetting(name) && (options.tryAdmin || IsLayoutSetting(name)))
         value = ReadSetting(QString::number(AdminUserID()) + u'.' + WithoutUser(name));
@@ -94,73 +95,71 @@ QString CDb::GetDbSetting(const QString& name, const SettingOptions& options) {
         if (!pair.isEmpty())
             value = ReadSetting(name.first(name.indexOf(u'.') + 1) + pair);
     }
-    return value.isEmpty() ? options.defaultValue : value;
+    return value.isEmpty() ? defaultValue() : value;
 }
 
-bool CDb::UpdateDbSetting(const QString& name, const QString& value, const QString& defaultValue) {
-    CurrentError::Last().Clear();
-    if (!IsOpen() || name.isEmpty() || name.startsWith(u'.'))
-        return false;
-    if (UserRole() == guestRole && !name.startsWith(QString::number(UserID()) + u'.'))
-        return false;
-    if (!value.isEmpty() && value != defaultValue)
-        return WriteSetting(name, value);
+/// A name without its table or user begins with a dot.
+bool CDb::MayStore(const QString& name) const {
+    return !name.isEmpty() && !name.startsWith(u'.') &&
+           (UserRole() != guestRole || name.startsWith(QString::number(UserID()) + u'.'));
+}
+
+void CDb::StoreSetting(const QString& name, const QString& value, const QString& defaultValue) {
+    if (!MayStore(name))
+        throw DbError::ChangeDenied();
+    if (!value.isEmpty() &&
+        value != (defaultValue.isEmpty() ? DefaultOfSetting(name) : defaultValue))
+        return StoreOwnSetting(name, value);
 
     if (!value.isEmpty() && IsUserSetting(name) && IsLayoutSetting(name)) {
         // Without a row of his own he would get the administrator's back.
         const QString adminName = QString::number(AdminUserID()) + u'.' + WithoutUser(name);
-        const QString adminValue = adminName == name ? QString() : GetOwnSetting(adminName);
+        const QString adminValue = adminName == name ? QString() : ReadOwnSetting(adminName);
         if (!adminValue.isEmpty() && adminValue != value)
-            return WriteSetting(name, value);
+            return StoreOwnSetting(name, value);
     }
-    return DeleteSettings({name, PairName(name)});
+    DeleteSettings({name, PairName(name)});
 }
 
-bool CDb::UpdateOwnSetting(const QString& name, const QString& value) {
-    return value.isEmpty() ? DeleteSettings({name}) : WriteSetting(name, value);
+bool CDb::UpdateDbSetting(const QString& name, const QString& value, const QString& defaultValue) {
+    CurrentError::Last().Clear();
+    return IsOpen() && MayStore(name) && Succeeds([&] { StoreSetting(name, value, defaultValue); });
 }
 
 bool CDb::DeleteDbSetting(const QString& name) {
-    return DeleteSettings({name});
+    return Succeeds([&] { DeleteSettings({name}); });
 }
 
-bool CDb::WriteSetting(const QString& name, const QString& value) {
+void CDb::StoreOwnSetting(const QString& name, const QString& value) {
+    if (value.isEmpty())
+        return DeleteSettings({name});
     // Of a user's own settings this program's view is the right one.
     if (IsUserSetting(name) && Settings().Value(name) == value)
-        return true;
-    if (IsRefusedByReplica(*this))
-        return false;
-    return Guarded(false, [&] {
-        const QString nameLiteral = QuoteValue(name);
-        const QString valueLiteral = QuoteValue(value);
-        // Nobody can add the row between the two statements.
-        Transaction transaction(m_con);
-        if (m_con.Execute(u"UPDATE tblSettings SET SettingValue = %1 WHERE SettingName = %2"_s.arg(
-                valueLiteral, nameLiteral)) == 0)
-            m_con.Execute(
-                u"INSERT INTO tblSettings (SettingName, SettingValue) VALUES (%1, %2)"_s.arg(
-                    nameLiteral, valueLiteral));
-        transaction.Commit();
-        if (m_settings)
-            m_settings->Set(name, value);
-        m_settingsUnsure |= m_con.InTransaction();
-        return true;
-    });
+        return;
+    RequireWritableSettings(*this);
+    const QString nameLiteral = QuoteValue(name);
+    const QString valueLiteral = QuoteValue(value);
+    // Nobody can add the row between the two statements.
+    Transaction transaction(m_con);
+    if (m_con.Execute(u"UPDATE tblSettings SET SettingValue = %1 WHERE SettingName = %2"_s.arg(
+            valueLiteral, nameLiteral)) == 0)
+        m_con.Execute(u"INSERT INTO tblSettings (SettingName, SettingValue) VALUES (%1, %2)"_s.arg(
+            nameLiteral, valueLiteral));
+    transaction.Commit();
+    if (m_settings)
+        m_settings->Set(name, value);
+    m_settingsUnsure |= m_con.InTransaction();
 }
 
-bool CDb::DeleteSettings(const QStringList& names) {
-    if (IsRefusedByReplica(*this))
-        return false;
-    return Guarded(false, [&] {
-        QStringList literals;
+void CDb::DeleteSettings(const QStringList& names) {
+    RequireWritableSettings(*this);
+    QStringList literals;
+    for (const QString& name : names)
+        literals += QuoteValue(name);
+    m_con.Execute(u"DELETE FROM tblSettings WHERE SettingName IN ("_s + literals.join(u", ") +
+                  u')');
+    if (m_settings)
         for (const QString& name : names)
-            literals += QuoteValue(name);
-        m_con.Execute(u"DELETE FROM tblSettings WHERE SettingName IN ("_s + literals.join(u", ") +
-                      u')');
-        if (m_settings)
-            for (const QString& name : names)
-                m_settings->Remove(name);
-        m_settingsUnsure |= m_con.InTransaction();
-        return true;
-    });
+            m_settings->Remove(name);
+    m_settingsUnsure |= m_con.InTransaction();
 }

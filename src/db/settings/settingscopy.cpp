@@ -1,7 +1,6 @@
 #include "db/settings/settingscopy.h"
 
 #include "db/cdb.h"
-#include "db/currenterror.h"
 #include "db/users/rights.h"
 #include "sql/text/likewildcards.h"
 #include "util/text/quote.h"
@@ -36,7 +35,7 @@ void ReplaceUserSetting(int sourceUserId, const std::vector<int>& targetUserIds,
     Transaction transaction(db.Con());
     for (const int target : targetUserIds) {
         if (target != sourceUserId)
-            Require(db.DeleteDbSetting(QString::number(target) + u'.' + name));
+            db.StoreOwnSetting(QString::number(target) + u'.' + name, {});
     }
     CopyUserSettings(sourceUserId, targetUserIds, name);
     transaction.Commit();

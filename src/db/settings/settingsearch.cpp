@@ -61,7 +61,7 @@ QString CDb::GetSettingNameByValue(const QString& value, const SettingSearch& se
         const QString view = PairName(name);
         if (!TableExists(view.section(u'.', 0, 0), m_con))
             return name;
-        UpdateDbSetting(view, found.begin()->value);
+        Step([&] { StoreSetting(view, found.begin()->value); });
         return view;
     }
 
@@ -77,14 +77,14 @@ QString CDb::GetSettingNameByValue(const QString& value, const SettingSearch& se
             object = StoredField(m_con, *table, name.section(u'.', 1, 1));
         }
         if (object && object->isEmpty())
-            DeleteDbSetting(name);
+            Step([&] { StoreOwnSetting(name, {}); });
         else if (result.isEmpty())
             result = object.value_or(QString());
     }
     return result;
 }
 
-bool CDb::CopyTableDbSettings(const QString& fromTable, const QString& toTable) {
+void CDb::CopyTableSettings(const QString& fromTable, const QString& toTable) {
     const QString user = QString::number(UserID()) + u'.';
     const auto like = [](const QString& start) { return QuoteValue(EscapeLike(start) + u".%"_s); };
     const auto copy = [&](const QString& from, const QString& to) {
@@ -94,16 +94,16 @@ bool CDb::CopyTableDbSettings(const QString& fromTable, const QString& toTable) 
                       u", SettingValue FROM tblSettings WHERE SettingName LIKE "_s + like(from) +
                       u" AND "_s + name + u" NOT IN (SELECT SettingName FROM tblSettings)"_s);
     };
-    const bool copied = Guarded(false, [&] {
-        Transaction transaction(m_con);
-        m_con.Execute(u"DELETE FROM tblSettings WHERE SettingName LIKE "_s + like(toTable));
-        copy(fromTable, toTable);
-        copy(user + fromTable, user + toTable);
-        transaction.Commit();
-        return true;
-    });
+    Transaction transaction(m_con);
+    m_con.Execute(u"DELETE FROM tblSettings WHERE SettingName LIKE "_s + like(toTable));
+    copy(fromTable, toTable);
+    copy(user + fromTable, user + toTable);
+    transaction.Commit();
     RefreshDictionary();
-    return copied;
+}
+
+bool CDb::CopyTableDbSettings(const QString& fromTable, const QString& toTable) {
+    return Succeeds([&] { CopyTableSettings(fromTable, toTable); });
 }
 
 void CDb::DeleteAllSettingsInRegistry(const QString& table) {

@@ -1,6 +1,6 @@
 #include "db/settings/tableproperties.h"
 
-#include "db/currenterror.h"
+#include "db/settings/knownsettings.h"
 #include "db/settings/rereading.h"
 #include "db/settings/tablesettings.h"
 #include "db/tables/tables.h"
@@ -29,13 +29,13 @@ std::vector<Setting> SharedSettings(const TableProperties& properties) {
         TextToBoolean(CDb::Instance().ReadOwnSetting(u"EditInForm"_s));
     return {
         {u"TableDescription"_s, properties.description},
-        {u"GridTipVisible"_s, Digit(properties.tipVisible), u"0"_s},
+        {u"GridTipVisible"_s, Digit(properties.tipVisible)},
         {u"GridTip"_s, properties.tip},
         {u"FontName"_s, properties.fontName},
         {u"FontSize"_s, properties.fontSize},
-        {u"HeadLines"_s, QString::number(std::clamp(properties.headLines, 1, 9)), u"1"_s},
+        {u"HeadLines"_s, QString::number(std::clamp(properties.headLines, 1, 9))},
         {u"EditInForm"_s, Digit(properties.editInForm), Digit(editInFormEverywhere)},
-        {u"FloatingEditor"_s, Digit(properties.floatingEditor), u"0"_s},
+        {u"FloatingEditor"_s, Digit(properties.floatingEditor)},
         {u"ColorizeRools"_s, ColourRulesToText(properties.colourRules)},
         {u"Totals"_s, TotalsToText(properties.totals)},
         {u"TreeLevels"_s, TreeLevelsToText(properties.treeLevels)},
@@ -50,7 +50,7 @@ void WriteShared(const QString& table, const Setting& setting) {
     const QString pair = PairName(own);
     const bool isPairs =
         !pair.isEmpty() && db.ReadOwnSetting(own).isEmpty() && !db.ReadOwnSetting(pair).isEmpty();
-    Require(db.UpdateDbSetting(isPairs ? pair : own, setting.value, setting.defaultValue));
+    db.StoreSetting(isPairs ? pair : own, setting.value, setting.defaultValue);
 }
 
 /// Runs `write` in a transaction, if the user is an administrator and the table still exists.
@@ -82,12 +82,12 @@ TableProperties LoadTableProperties(const QString& table, int userId) {
         .description = settings.Value(u"TableDescription"_s),
         .tipVisible = settings.IsOn(u"GridTipVisible"_s),
         .tip = settings.Value(u"GridTip"_s),
-        .fontName = settings.Value(u"FontName"_s, u"MS Sans Serif"_s),
-        .fontSize = settings.Value(u"FontSize"_s, u"8.25"_s),
-        .rowHeight = rowHeight > 0 ? rowHeight : TableProperties::usualRowHeight,
-        .headLines = settings.Number(u"HeadLines"_s, 1),
-        .editInForm =
-            TextToBoolean(settings.Value(u"EditInForm"_s, settings.CommonValue(u"EditInForm"_s))),
+        .fontName = settings.Value(u"FontName"_s),
+        .fontSize = settings.Value(u"FontSize"_s),
+        .rowHeight =
+            rowHeight > 0 ? rowHeight : int(TextToLong(DefaultOfSetting(u"GridRowHeight"_s))),
+        .headLines = settings.Number(u"HeadLines"_s),
+        .editInForm = settings.EditsInForm(),
         .floatingEditor = settings.IsOn(u"FloatingEditor"_s),
         .colourRules = ColourRulesFromText(settings.Value(u"ColorizeRools"_s)),
         .totals = TotalsFromText(settings.Value(u"Totals"_s)),
@@ -104,7 +104,7 @@ void SaveTableProperties(const QString& table, const TableProperties& before,
     CDb& db = CDb::Instance();
     Change(table, [&] {
         if (after.caption != before.caption)
-            Require(db.ChangeTableCaption(table, db.GetTableCaption(table, true), after.caption));
+            db.ReplaceTableCaption(table, db.GetTableCaption(table, true), after.caption);
         const std::vector<Setting> old = SharedSettings(before);
         const std::vector<Setting> settings = SharedSettings(after);
         for (size_t i = 0; i < settings.size(); ++i) {
@@ -112,12 +112,11 @@ void SaveTableProperties(const QString& table, const TableProperties& before,
                 WriteShared(table, settings[i]);
         }
         if (after.rowHeight != before.rowHeight)
-            Require(db.UpdateDbSetting(RowHeightName(table), QString::number(after.rowHeight),
-                                       QString::number(TableProperties::usualRowHeight)));
+            db.StoreSetting(RowHeightName(table), QString::number(after.rowHeight));
         if (const UserSubTables& subTables = after.subTables; subTables != before.subTables)
-            Require(db.UpdateSubTables(subTables.userId, table,
-                                       SubTableDefinition::ToText(subTables.definitions),
-                                       subTables.isPersonal));
+            db.StoreSubTables(subTables.userId, table,
+                              SubTableDefinition::ToText(subTables.definitions),
+                              subTables.isPersonal);
     });
 }
 
@@ -126,7 +125,7 @@ void CopySubTables(const QString& table, int sourceUserId, const std::vector<int
     Change(table, [&] {
         const QString definitions = db.GetSubTables(sourceUserId, table);
         for (const int target : targetUserIds)
-            Require(db.UpdateSubTables(target, table, definitions, true));
+            db.StoreSubTables(target, table, definitions, true);
     });
 }
 

@@ -23,8 +23,6 @@ struct UserSubTables {
 /// How a table or view is shown. All of it is shared, except the row height and personal
 /// sub-tables.
 struct TableProperties {
-    static constexpr int usualRowHeight = 225;
-
     QString caption;
     QString description;
     bool tipVisible = false;
@@ -32,7 +30,7 @@ struct TableProperties {
     QString fontName;
     QString fontSize;
     /// In twips, for the signed-in user.
-    int rowHeight = usualRowHeight;
+    int rowHeight = 0;
     int headLines = 1;
     bool editInForm = false;
     bool floatingEditor = false;

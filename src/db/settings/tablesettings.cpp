@@ -1,6 +1,8 @@
 #include "db/settings/tablesettings.h"
 
+#include "db/currenterror.h"
 #include "db/dictionary.h"
+#include "db/settings/knownsettings.h"
 #include "db/tables/tables.h"
 #include "sql/text/likewildcards.h"
 #include "util/text/numbers.h"
@@ -22,17 +24,23 @@ QString TableSettings::Value(const QString& key, const QString& defaultValue) co
     QString value = m_settings.Value(m_table + u'.' + key);
     if (value.isEmpty())
         value = m_settings.Value(PairName(m_table) + u'.' + key);
-    return value.isEmpty() ? defaultValue : value;
+    if (value.isEmpty())
+        value = defaultValue;
+    return value.isEmpty() ? DefaultOfSetting(key) : value;
 }
 
-QString TableSettings::CommonValue(const QString& key, const QString& defaultValue) const {
+QString TableSettings::CommonValue(const QString& key) const {
     const QString value = m_settings.Value(key);
-    return value.isEmpty() ? defaultValue : value;
+    return value.isEmpty() ? DefaultOfSetting(key) : value;
 }
 
-int TableSettings::Number(const QString& key, int defaultValue) const {
-    const QString value = Value(key);
-    return value.isEmpty() ? defaultValue : int(TextToLong(value));
+bool TableSettings::EditsInForm() const {
+    const QString key = u"EditInForm"_s;
+    return TextToBoolean(Value(key, CommonValue(key)));
+}
+
+int TableSettings::Number(const QString& key) const {
+    return int(TextToLong(Value(key)));
 }
 
 bool TableSettings::IsOn(const QString& key) const {
@@ -47,9 +55,8 @@ QString UserName(const QString& table, const QString& key) {
 
 }  // namespace
 
-QString TableSettings::UserValue(const QString& key, const UserDefault& otherwise) const {
-    return CDb::Instance().GetDbSetting(
-        UserName(m_table, key), {.defaultValue = otherwise.value, .tryAdmin = otherwise.tryAdmin});
+QString TableSettings::UserValue(const QString& key, const QString& defaultValue) const {
+    return CDb::Instance().GetDbSetting(UserName(m_table, key), {.defaultValue = defaultValue});
 }
 
 QString TableSettings::OwnValue(const QString& key) const {
@@ -57,19 +64,18 @@ QString TableSettings::OwnValue(const QString& key) const {
 }
 
 bool TableSettings::SaveOwnValue(const QString& key, const QString& value) const {
-    return CDb::Instance().UpdateOwnSetting(UserName(m_table, key), value);
+    return Succeeds([&] { CDb::Instance().StoreOwnSetting(UserName(m_table, key), value); });
 }
 
 bool TableSettings::SaveUserValue(const QString& key, const QString& value,
-                                  const UserDefault& otherwise) const {
+                                  const QString& defaultValue) const {
     // A closed grid has nothing to remember.
     return !m_table.isEmpty() &&
-           (UserValue(key, otherwise) == value ||
-            CDb::Instance().UpdateDbSetting(UserName(m_table, key), value, otherwise.value));
+           (UserValue(key, defaultValue) == value ||
+            CDb::Instance().UpdateDbSetting(UserName(m_table, key), value, defaultValue));
 }
 
-bool IsOnForUser(const QString& key, bool defaultValue) {
+bool IsOnForUser(const QString& key) {
     CDb& db = CDb::Instance();
-    return TextToLong(db.GetDbSetting(QString::number(db.UserID()) + u'.' + key,
-                                      {.defaultValue = defaultValue ? u"1"_s : u"0"_s})) != 0;
+    return TextToLong(db.GetDbSetting(QString::number(db.UserID()) + u'.' + key)) != 0;
 }

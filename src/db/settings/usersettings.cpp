@@ -43,18 +43,22 @@ QString CDb::GetSubTables(int userId, const QString& table, const SettingsList* 
     return subTables.trimmed();
 }
 
-bool CDb::UpdateSubTables(int userId, const QString& table, const QString& value,
-                          std::optional<bool> personate) {
+void CDb::StoreSubTables(int userId, const QString& table, const QString& value,
+                         std::optional<bool> personate) {
     const QString name = personate.value_or(false)
                              ? NameOf(userId ? userId : 1, table, u"SubTables"_s)
                              : table + u".SubTables"_s;
     // A blank says that there are none; without a row the list of others would count.
-    if (!UpdateDbSetting(name, value.isEmpty() ? u" "_s : value))
-        return false;
+    StoreSetting(name, value.isEmpty() ? u" "_s : value);
     // The sub-tables work without their indexes too, and the structure check tries again.
     Step([&] { IndexBoundFields(*this, value); });
     Step([&] { CreateMiddleTablesInMaster(table, value); });
     // Also a "no" is written down: without it the lists that users have from before would count.
-    return !personate ||
-           UpdateDbSetting(table + u".PersonateSubtables"_s, *personate ? u"1"_s : u"0"_s);
+    if (personate)
+        StoreSetting(table + u".PersonateSubtables"_s, *personate ? u"1"_s : u"0"_s);
+}
+
+bool CDb::UpdateSubTables(int userId, const QString& table, const QString& value,
+                          std::optional<bool> personate) {
+    return Succeeds([&] { StoreSubTables(userId, table, value, personate); });
 }

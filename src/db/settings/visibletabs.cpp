@@ -1,7 +1,6 @@
 #include "db/settings/visibletabs.h"
 
 #include "db/cdb.h"
-#include "db/currenterror.h"
 #include "db/settings/rereading.h"
 #include "db/users/rights.h"
 #include "util/text/parts.h"
@@ -110,6 +109,6 @@ void StoreTabList(const TabList& tabs, const std::vector<int>& userIds) {
     // A write is skipped when it equals the value in memory, which may be out of date.
     RereadSettings();
     for (const int userId : userIds)
-        Require(db.UpdateDbSetting(SettingOf(userId), TabListToText(tabs)));
+        db.StoreSetting(SettingOf(userId), TabListToText(tabs));
     transaction.Commit();
 }

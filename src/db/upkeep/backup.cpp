@@ -150,9 +150,7 @@ void RestoreFile(CDb& db) {
 int MaxFilesSetting() {
     CDb& db = CDb::Instance();
     // Without a database the default would delete what the settings keep.
-    return db.IsOpen()
-               ? TextToLong(db.GetDbSetting(u"BackupFolderMaxFiles"_s, {.defaultValue = u"30"_s}))
-               : 0;
+    return db.IsOpen() ? TextToLong(db.GetDbSetting(u"BackupFolderMaxFiles"_s)) : 0;
 }
 
 bool DoBackup(const BackupOptions& options) {

@@ -61,7 +61,7 @@ bool MayCompact(CDb& db, const CompactOptions& options) {
     if (options.confirm)
         return messages.AskYesNo(question, u"Сжать базу данных"_s);
     return !Host::Installed().IsShuttingDown() ||
-           TextToBoolean(db.GetDbSetting(u"SometimesCompact"_s, {.defaultValue = u"1"_s}));
+           TextToBoolean(db.GetDbSetting(u"SometimesCompact"_s));
 }
 
 /// When it is unknown which keys other rows still hold, no counter starts again.
@@ -108,7 +108,7 @@ bool CompactDb(const CompactOptions& options) {
     const QString path = db.DbName();
     const CDb::User user = db.SignedIn();
     const qint64 sizeBefore = GetFileSize(path, SizeUnit::Kb);
-    db.UpdateOwnSetting(u"LastCompact"_s, Values::Now().toString(u"yyyy-MM-dd"));
+    Step([&] { db.StoreOwnSetting(u"LastCompact"_s, Values::Now().toString(u"yyyy-MM-dd")); });
     const QStringList keptCounters = CountersToKeep();
     db.CloseConnection();
 

@@ -17,8 +17,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 QString StoredFolder(const QString& setting) {
-    return FromStoredPath(
-        CDb::Instance().GetDbSetting(setting, {.defaultValue = GetDefaultFolder(setting)}));
+    return FromStoredPath(CDb::Instance().GetDbSetting(setting));
 }
 
 }  // namespace
@@ -42,8 +41,7 @@ QString GetBackupFolder() {
 }
 
 QString GetBackupFileName() {
-    const QString name = BackupNameOf(CDb::Instance().GetDbSetting(
-        u"BackupFileFormula"_s, {.defaultValue = u"FORMAT(NOW, 'yyyy-mm-dd') & '.mdb'"_s}));
+    const QString name = BackupNameOf(CDb::Instance().GetDbSetting(u"BackupFileFormula"_s));
     if (name.isEmpty())
         return {};
     return IsOnRemoteServer() ? GetBackupFolder() + name : CombinePath(GetBackupFolder(), name);

@@ -233,7 +233,7 @@ void CheckDbStructureWhenDue(const QString& running) {
     if (last.section(u'|', 0, 0) == running && day.isValid() && day.daysTo(today) < 7)
         return;
     if (CheckDbStructure())
-        db.UpdateDbSetting(setting, running + u'|' + today.toString(Qt::ISODate));
+        Step([&] { db.StoreSetting(setting, running + u'|' + today.toString(Qt::ISODate)); });
 }
 
 bool CheckDbStructure() {

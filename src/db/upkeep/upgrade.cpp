@@ -1,7 +1,6 @@
 #include "db/upkeep/upgrade.h"
 
 #include "db/cdb.h"
-#include "db/currenterror.h"
 #include "db/upkeep/upgradesteps.h"
 #include "util/messages.h"
 #include "util/values/number.h"
@@ -28,7 +27,7 @@ void Take(const UpgradeStep& step) {
         db.RefreshDictionary();
         if (!isDone)
             step.work();
-        Require(db.UpdateOwnSetting(versionSetting, QString::number(step.version)));
+        db.StoreOwnSetting(versionSetting, QString::number(step.version));
     }
     transaction.Commit();
 }

@@ -25,7 +25,7 @@ SettingsList SettingsLike(const QString& pattern) {
 }
 
 void Write(const QString& setting, const QString& value) {
-    Require(CDb::Instance().UpdateOwnSetting(setting, value));
+    CDb::Instance().StoreOwnSetting(setting, value);
 }
 
 void Convert(const QString& pattern, QString (*convert)(const QString& value)) {
@@ -103,9 +103,8 @@ void ConvertButtons() {
     CDb& db = CDb::Instance();
     for (const auto& [name, value] : SettingsLike(u"%.Buttons"_s)) {
         for (const QString& field : value.split(u'|'))
-            Require(db.UpdateLinkButton(TableOf(name), field.trimmed(),
-                                        GuessLinkButton(field.trimmed())));
-        Require(db.DeleteDbSetting(name));
+            db.StoreLinkButton(TableOf(name), field.trimmed(), GuessLinkButton(field.trimmed()));
+        db.StoreOwnSetting(name, {});
     }
 }
 

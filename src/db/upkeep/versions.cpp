@@ -44,7 +44,7 @@ QString RefuseDatabase(const QStringList& requiredTables) {
         tables.contains(u"tblSettings") ? db.ReadOwnSetting(u"AppTitle"_s) : QString();
     const QString refusal = Refusal(db.DbName(), tables, owner, requiredTables);
     if (refusal.isEmpty() && owner.isEmpty())
-        db.UpdateOwnSetting(u"AppTitle"_s, ApplicationName);
+        Step([&] { db.StoreOwnSetting(u"AppTitle"_s, ApplicationName); });
     return refusal;
 }
 
@@ -87,8 +87,8 @@ bool CheckAppVersion(const QString& running) {
     CDb& db = CDb::Instance();
     return Guarded(true, [&] {
         const QString stored = db.ReadOwnSetting(u"AppVersion"_s);
-        if (Version(stored) < Version(running))
-            db.UpdateOwnSetting(u"AppVersion"_s, running);
+        if (Version(stored) < Version(running) && !db.IsReadOnlyReplica())
+            Step([&] { db.StoreOwnSetting(u"AppVersion"_s, running); });
         if (Version(stored) <= Version(running))
             return true;
         const QString question =

@@ -1,7 +1,6 @@
 #include "db/users/accounts.h"
 
 #include "db/cdb.h"
-#include "db/currenterror.h"
 #include "db/passwords.h"
 #include "db/schema/newtable.h"
 #include "db/settings/settingscopy.h"
@@ -62,7 +61,7 @@ void CreateUsersTable() {
                           {u"UserRole"_s, u"Роль"_s},
                           {u"AddTime"_s, u"Время добавления"_s, u"DATETIME"_s}});
     for (const auto& [name, value] : settings)
-        Require(db.UpdateDbSetting(usersTable + u'.' + name, value));
+        db.StoreSetting(usersTable + u'.' + name, value);
     transaction.Commit();
 }
 

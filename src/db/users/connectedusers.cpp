@@ -37,8 +37,10 @@ void CDb::ChangeConnectedUsers(const std::function<void(QStringList&)>& change) 
         const QString stored = ReadOwnSetting(connectedUsers);
         QStringList users = stored.split(u' ', Qt::SkipEmptyParts);
         change(users);
-        if (users.join(u' ') != stored && UpdateOwnSetting(connectedUsers, users.join(u' ')))
-            transaction.Commit();
+        if (users.join(u' ') == stored)
+            return;
+        StoreOwnSetting(connectedUsers, users.join(u' '));
+        transaction.Commit();
     });
 }
 

@@ -33,7 +33,7 @@ SwitchResult Switch(
             return SwitchResult::Unchanged;
         Transaction transaction(db.Con());
         complete();
-        Require(db.UpdateDbSetting(setting, on ? u"1"_s : QString()));
+        db.StoreSetting(setting, on ? u"1"_s : QString());
         transaction.Commit();
         return SwitchResult::Switched;
     } catch (const DbError& error) {
@@ -77,7 +77,7 @@ void AddUserToHistory(CDb& db) {
     Transaction transaction(db.Con());
     db.Con().Execute(
         u"ALTER TABLE %1 ADD COLUMN %2 INTEGER"_s.arg(QuoteName(historyTable), QuoteName(field)));
-    Require(db.UpdateFieldCaption(historyTable, field, u"Код пользователя"_s, true));
+    db.StoreFieldCaption(historyTable, field, u"Код пользователя"_s, true);
     transaction.Commit();
 }
 

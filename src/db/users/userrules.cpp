@@ -1,7 +1,6 @@
 #include "db/users/userrules.h"
 
 #include "db/cdb.h"
-#include "db/currenterror.h"
 #include "db/settings/rereading.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
@@ -93,8 +92,8 @@ void StorePermissionRules(int userId, const PermissionRules& rules) {
     Transaction transaction(db.Con());
     // A write that equals what this program has read earlier would be skipped.
     RereadSettings();
-    Require(db.UpdateDbSetting(FieldRulesName(userId), rules.FieldRulesToText()));
-    Require(db.UpdateDbSetting(RecordRulesName(userId), rules.RecordRulesToText()));
+    db.StoreSetting(FieldRulesName(userId), rules.FieldRulesToText());
+    db.StoreSetting(RecordRulesName(userId), rules.RecordRulesToText());
     transaction.Commit();
 }
 

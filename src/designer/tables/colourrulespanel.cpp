@@ -42,7 +42,7 @@ QList<ListColumn> RuleColumns() {
         {.field = columnField,
          .caption = u"Поле"_s,
          .width = 2100,
-         .onlyListed = IsOnForUser(u"FilterLookups"_s, true),
+         .onlyListed = IsOnForUser(u"FilterLookups"_s),
          .tip = u"Поле, записи в котором выделять цветом при условии"_s},
         {.field = opField,
          .caption = u"Условие"_s,
@@ -74,7 +74,7 @@ ColourRulesPanel::ColourRulesPanel(const EditedTable& table)
     Column(colourField).SetCellButton(QIcon());
     Column(colourField).SetFetchStyle(true);
     Column(valueField).SetDataWidth(255);
-    if (IsOnForUser(u"FilterLookups"_s, true))
+    if (IsOnForUser(u"FilterLookups"_s))
         Column(valueField).Items().SetPresentation(ValueItems::Combo);
     OfferColumnMenu(List().Grid(), {.without = colourField});
 

@@ -30,7 +30,7 @@ bool MayOverwrite(const Namesake& namesake, const TableSettings& settings) {
          .question = true,
          .showCheckBox = true});
     if (answer.ok && answer.dontAskAgain)
-        settings.SaveUserValue(doNotAsk, u"1"_s, {u"0"_s});
+        settings.SaveUserValue(doNotAsk, u"1"_s);
     return answer.ok;
 }
 
@@ -83,7 +83,7 @@ QList<Namesake> FindNamesakes(const QList<FieldBox>& boxes, const QString& chose
 void CopyNamesakes(CallingForm& form, const QString& chosenFor, const ChosenText& textOf) {
     const TableSettings settings(form.DbTable());
     // Whoever ticks the box is asked for the other fields of this record nevertheless.
-    const bool asks = settings.UserValue(doNotAsk, {u"0"_s}) != u"1";
+    const bool asks = settings.UserValue(doNotAsk) != u"1";
     for (const Namesake& namesake : FindNamesakes(form.Boxes(), chosenFor, textOf)) {
         if (!namesake.overwrites || !asks || MayOverwrite(namesake, settings))
             form.Fill(namesake.box.dataField, namesake.text);

@@ -1,6 +1,7 @@
 #include "grid/boxes/fieldpicture.h"
 
 #include "db/cdb.h"
+#include "db/currenterror.h"
 #include "db/records/saverecord.h"
 #include "db/settings/tablesettings.h"
 #include "ui/boxes/filedialogs.h"
@@ -158,10 +159,10 @@ void ShowPictureChooserMenu(const QString& table, QWidget& button) {
                                  .checked = TableSettings(table).IsOn(u"Tumbnails"_s)});
     QObject::connect(folder, &QAction::triggered, &button, [table] {
         if (const QString path = BrowseForFolder(u"Выберите папку"_s); !path.isEmpty())
-            CDb::Instance().UpdateDbSetting(table + u".PicturesFolder"_s, path);
+            Step([&] { CDb::Instance().StoreSetting(table + u".PicturesFolder"_s, path); });
     });
     QObject::connect(thumbnails, &QAction::triggered, &button, [table](bool on) {
-        CDb::Instance().UpdateDbSetting(table + u".Tumbnails"_s, on ? u"1"_s : u"0"_s, u"0"_s);
+        Step([&] { CDb::Instance().StoreSetting(table + u".Tumbnails"_s, on ? u"1"_s : u"0"_s); });
     });
     menu->popup(button.mapToGlobal(button.rect().bottomLeft()));
 }

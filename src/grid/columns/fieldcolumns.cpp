@@ -5,6 +5,7 @@
 #include "db/schema/columns.h"
 #include "db/schema/indexes.h"
 #include "db/schema/views.h"
+#include "db/settings/knownsettings.h"
 #include "db/settings/tablesettings.h"
 #include "db/tables/confidentialfield.h"
 #include "db/tables/tables.h"
@@ -243,7 +244,7 @@ void RemoveServiceColumns(GridControl& grid) {
 
 void SetUpFields(GridControl& grid, const TableSettings& settings) {
     const TableFields fields(grid.Table().name, grid.Table().baseTable, settings);
-    const bool sorts = TextToBoolean(settings.UserValue(u"AllowSort"_s, {u"1"_s}));
+    const bool sorts = TextToBoolean(settings.UserValue(u"AllowSort"_s));
     for (GridColumn* column : grid.ColumnsInOrder()) {
         SetUpByField(*column, fields);
         column->SetHeadSort(sorts);
@@ -254,10 +255,11 @@ void SetUpFields(GridControl& grid, const TableSettings& settings) {
 }  // namespace
 
 void LoadGridFont(GridControl& grid, const TableSettings& settings) {
-    const double points = TextToDouble(settings.Value(u"FontSize"_s));
-    grid.SetFont(
-        MakeFont(settings.Value(u"FontName"_s, u"MS Sans Serif"_s), points > 0 ? points : 8.25));
-    grid.SetHeadLines(std::clamp(settings.Number(u"HeadLines"_s, 1), 1, 10));
+    double points = TextToDouble(settings.Value(u"FontSize"_s));
+    if (points <= 0)
+        points = TextToDouble(DefaultOfSetting(u"FontSize"_s));
+    grid.SetFont(MakeFont(settings.Value(u"FontName"_s), points));
+    grid.SetHeadLines(std::clamp(settings.Number(u"HeadLines"_s), 1, 10));
 }
 
 void LoadGridSettings(GridControl& grid, const TableSettings& settings) {
@@ -267,7 +269,7 @@ void LoadGridSettings(GridControl& grid, const TableSettings& settings) {
     // Without it every look at the schema would lock the file anew.
     const ReadLock lock(CDb::Instance().Con());
     RemoveServiceColumns(grid);
-    const bool isSized = TextToBoolean(settings.UserValue(u"AllowColSizing"_s, {u"1"_s}));
+    const bool isSized = TextToBoolean(settings.UserValue(u"AllowColSizing"_s));
     for (GridColumn* column : grid.ColumnsInOrder()) {
         if (rows->FieldIndex(column->DataField()) >= 0)
             SetUpByType(*column, rows->Fields(column->DataField()));
@@ -277,7 +279,7 @@ void LoadGridSettings(GridControl& grid, const TableSettings& settings) {
     // Conditions have columns of their own, whatever fields of the table are called.
     if (grid.objectName() != u"grdFilters")
         SetUpFields(grid, settings);
-    grid.SetAllowColMove(TextToBoolean(settings.UserValue(u"AllowColMove"_s, {u"1"_s})));
+    grid.SetAllowColMove(TextToBoolean(settings.UserValue(u"AllowColMove"_s)));
 
     LoadGridColVisible(grid);
     LoadGridColMerge(grid);

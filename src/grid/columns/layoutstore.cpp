@@ -2,6 +2,7 @@
 
 #include "db/cdb.h"
 #include "db/schema/linkfields.h"
+#include "db/settings/knownsettings.h"
 #include "db/users/rights.h"
 #include "grid/columns/columnlayout.h"
 #include "grid/columns/columnstate.h"
@@ -168,8 +169,7 @@ bool SaveGridColVisible(GridControl& grid, const LayoutPlace& place) {
 
 bool SaveGridRowHeight(GridControl& grid, const LayoutPlace& place) {
     LayoutPlace withDefault = place;
-    if (place.defaultText.isEmpty())
-        withDefault.defaultText = u"225"_s;
+    withDefault.defaultText = DefaultOfSetting(heightKey);
     return Save(grid, heightKey, withDefault, QString::number(grid.RowHeight()));
 }
 
@@ -219,9 +219,9 @@ void ApplyColumnMerge(GridControl& grid, const QString& table) {
             grid, {.name = u"%1.%2.GridColMerge"_s.arg(CDb::Instance().UserID()).arg(table)});
 }
 
-int LoadGridRowHeight(GridControl& grid, const LayoutPlace& place, int defaultHeight) {
+int LoadGridRowHeight(GridControl& grid, const LayoutPlace& place) {
     const int height = TextToLong(TextOf(place, SavedName(grid, heightKey, place)));
-    grid.SetRowHeight(height > 0 ? height : defaultHeight);
+    grid.SetRowHeight(height > 0 ? height : TextToLong(DefaultOfSetting(heightKey)));
     Remember(grid, heightKey, place, QString::number(grid.RowHeight()));
     return grid.RowHeight();
 }

@@ -33,7 +33,7 @@ struct LayoutPlace {
 bool SaveGridColWidths(GridControl& grid, const LayoutPlace& place = {});
 bool SaveGridColOrder(GridControl& grid);
 bool SaveGridColVisible(GridControl& grid, const LayoutPlace& place = {});
-/// A height equal to `place.defaultText`, or to 225 when that is empty, needs no setting.
+/// The default height needs no setting.
 bool SaveGridRowHeight(GridControl& grid, const LayoutPlace& place = {});
 
 /// Returns false when there are no widths to apply.
@@ -49,7 +49,7 @@ void LoadGridColMerge(GridControl& grid, const LayoutPlace& place = {});
 /// the column is sorted.
 void ApplyColumnMerge(GridControl& grid, const QString& table);
 /// Returns the row height that the grid has afterwards.
-int LoadGridRowHeight(GridControl& grid, const LayoutPlace& place = {}, int defaultHeight = 225);
+int LoadGridRowHeight(GridControl& grid, const LayoutPlace& place = {});
 
 /// Leaves out the merging.
 GridLayout GetGridLayout(const GridControl& grid);

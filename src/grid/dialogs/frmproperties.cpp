@@ -1,6 +1,7 @@
 #include "grid/dialogs/frmproperties.h"
 
 #include "db/cdb.h"
+#include "db/currenterror.h"
 #include "grid/columns/layoutstore.h"
 #include "grid/dialogs/listeditor.h"
 #include "ui/boxes/filedialogs.h"
@@ -126,8 +127,9 @@ void frmProperties::SetUpGrid() {
     connect(m_editor, &ListEditor::CellButtonClicked, this, &frmProperties::ChooseColour);
     connect(m_editor, &ListEditor::RowHeightChanged, this, [&grid] {
         grid.SetRowHeight(std::max(leastRowHeight, grid.RowHeight()));
-        CDb::Instance().UpdateDbSetting(rowHeightSetting, QString::number(grid.RowHeight()),
-                                        QString::number(leastRowHeight));
+        Step([&] {
+            CDb::Instance().StoreSetting(rowHeightSetting, QString::number(grid.RowHeight()));
+        });
     });
     m_editor->SetText(m_list.fullString);
     if (!m_list.defaultString.isEmpty())

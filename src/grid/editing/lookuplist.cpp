@@ -111,7 +111,7 @@ std::shared_ptr<Recordset> LookupList::Open() {
         return nullptr;
     // It was the sort that failed, not the file or the table.
     if (isSorted)
-        CDb::Instance().DeleteDbSetting(SortName());
+        Step([&] { CDb::Instance().StoreOwnSetting(SortName(), {}); });
     // Sorted here, since of a long table all rows would have to be read for it.
     if (rows->FieldIndex(field) >= 0 && SplitSelectClauses(m_source.query).orderBy.isEmpty())
         rows->SetSort(QuoteName(field));
@@ -235,7 +235,7 @@ void LookupList::RowChosen(GridDropDown&, GridColumn& cell) {
 void LookupList::HeadClick(GridColumn& column) {
     CDb& db = CDb::Instance();
     const Sort sort = SortByField(SortFromText(db.GetDbSetting(SortName())), column.DataField());
-    db.UpdateDbSetting(SortName(), SortToText(sort));
+    Step([&] { db.StoreSetting(SortName(), SortToText(sort)); });
     ReadAgain();
 }
 

@@ -109,8 +109,7 @@ void FilterEditing::SetUpValueCell() {
     const QString op = Column(u"Op"_s).Text();
     const int type = FieldType();
     GridColumn& value = Column(u"Value"_s);
-    const bool hasList =
-        IsOnForUser(u"FilterLookups"_s, true) && HasFilterValues(table.name, field);
+    const bool hasList = IsOnForUser(u"FilterLookups"_s) && HasFilterValues(table.name, field);
     value.Items().SetPresentation(hasList ? ValueItems::Combo : ValueItems::Plain);
     value.SetOpenWhileTyping(hasList && IsTextFieldType(type) && !IsMemoFieldType(type) &&
                              (op == u"=" || op == u"<>"));
@@ -165,7 +164,7 @@ void FilterEditing::AfterColUpdate(GridColumn& column) {
 void FilterEditing::FitToField() {
     GridColumn& turnOn = Column(u"TurnOn"_s);
     // Who applies his filters himself doesn't see at once that this one is off.
-    if (!turnOn.Value().toBool() && !IsOnForUser(u"AutoRefresh"_s, true))
+    if (!turnOn.Value().toBool() && !IsOnForUser(u"AutoRefresh"_s))
         turnOn.SetValue(true);
     FillFilterOperators(m_conditions, Table());
     GridColumn& op = Column(u"Op"_s);

@@ -20,7 +20,7 @@ namespace {
 bool ListsColumns(const GridControl& grid) {
     const QString table = grid.Table().name;
     return table.isEmpty() || grid.objectName() == u"grdFilters" ||
-           IsOnForUser(table + u".ShowFieldsInContextMenu"_s, true);
+           IsOnForUser(table + u".ShowFieldsInContextMenu"_s);
 }
 
 void ShowColumn(GridControl& grid, const QString& field, bool show) {

@@ -151,7 +151,7 @@ void SubTablePage::ReadLooks() {
     ReadSwitchedOff();
     grdSub->SetTable({.name = Table(), .baseTable = m_table.baseTable, .caption = m_caption});
     SetTagValue(grdSub, u"EditInForm"_s,
-                m_settings.Value(u"EditInForm"_s, m_settings.CommonValue(u"EditInForm"_s, u"0"_s)));
+                m_settings.Value(u"EditInForm"_s, m_settings.CommonValue(u"EditInForm"_s)));
 
     LoadGridFont(*grdSub, m_settings);
     grdSub->SetTipDelay(m_rowsAbove.TipDelay());

@@ -1,6 +1,7 @@
 #include "grid/table/mygrid.h"
 
 #include "db/cdb.h"
+#include "db/currenterror.h"
 #include "db/tables/tables.h"
 #include "grid/columns/columnstate.h"
 #include "grid/gridwindow.h"
@@ -97,7 +98,7 @@ MyGrid::MyGrid(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*
     connect(d->filters, &FilterBar::CommandWanted, this,
             [this](const QString& key) { RunToolbarButton(*this, key); });
     connect(d->filters, &FilterBar::Changed, this, [this] {
-        if (ChooseMode() || IsOnForUser(u"AutoRefresh"_s, true))
+        if (ChooseMode() || IsOnForUser(u"AutoRefresh"_s))
             Refresh({.statusText = u"Обновление..."_s,
                      .refreshTree = CDb::Instance().BuildTreeAfterFilters()});
     });
@@ -122,7 +123,7 @@ MyGrid::MyGrid(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*
     connect(d->tip, &GridTip::Closed, this, [this] {
         SetGridTipVisible(false);
         // The tip belongs to the table: it is closed for all its users.
-        CDb::Instance().UpdateDbSetting(DbTable() + u".GridTipVisible"_s, u"0"_s, u"0"_s);
+        Step([&] { CDb::Instance().StoreSetting(DbTable() + u".GridTipVisible"_s, u"0"_s); });
     });
 }
 

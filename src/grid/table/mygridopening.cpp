@@ -83,9 +83,8 @@ void MyGrid::Private::ReadLooks() {
     LoadGridFont(*grdMain, settings);
     grdMain->SetMarqueeStyle(settings.IsOn(u"FloatingEditor"_s) ? GridControl::FloatingEditor
                                                                 : GridControl::RaisedCellMarquee);
-    grdMain->SetTipDelay(TextToLong(settings.CommonValue(u"CellTipsDelay"_s, u"1000"_s)));
-    editInForm =
-        TextToBoolean(settings.Value(u"EditInForm"_s, settings.CommonValue(u"EditInForm"_s)));
+    grdMain->SetTipDelay(TextToLong(settings.CommonValue(u"CellTipsDelay"_s)));
+    editInForm = settings.EditsInForm();
     SetTagValue(grdMain, u"EditInForm"_s, editInForm ? u"1"_s : u"0"_s);
     toolbarText = BuildToolbar(*tbrMain, table.identity.name, CanRunToolbarButton);
     for (const QString& key : {u"Add"_s, u"Edit"_s})
@@ -113,19 +112,19 @@ void MyGrid::Private::ReadRules() {
 
 void MyGrid::Private::ReadPanes() {
     const TableSettings& settings = table.settings;
-    const auto isOn = [&](const QString& key, const UserDefault& otherwise) {
+    const auto isOn = [&](const QString& key, const QString& otherwise = {}) {
         return TextToLong(settings.UserValue(key, otherwise)) != 0;
     };
     const auto size = [&](const QString& key, int usual) {
-        return int(TextToLong(settings.UserValue(key, {QString::number(usual)})));
+        return int(TextToLong(settings.UserValue(key, QString::number(usual))));
     };
     const PaneState usual;
     // A pick list has one for those alone who have asked for it.
     state = {.tree = table.chooseMode ? TextToLong(settings.OwnValue(u"TreeVisible"_s)) != 0
-                                      : isOn(u"TreeVisible"_s, {u"0"_s, true}),
-             .filterBar = isOn(u"FilterBarVisible"_s, {FilterBarDefault(), true}),
+                                      : isOn(u"TreeVisible"_s),
+             .filterBar = isOn(u"FilterBarVisible"_s, FilterBarDefault()),
              .tip = settings.IsOn(u"GridTipVisible"_s),
-             .rightPanel = isOn(u"RightPanelVisible"_s, {u"0"_s}),
+             .rightPanel = isOn(u"RightPanelVisible"_s),
              .treeWidth =
                  int(TextToLong(GetRegSetting(TreeWidthName(), QString::number(usual.treeWidth)))),
              .filterBarHeight = size(u"FilterBarHeight"_s, usual.filterBarHeight),

@@ -1,3 +1,4 @@
+#include "db/currenterror.h"
 #include "grid/table/mygridparts.h"
 #include "util/machine/regstore.h"
 
@@ -64,7 +65,7 @@ void MyGrid::Private::SavePaneSize(PaneBar bar) {
     for (const StoredSize& each : SizesBeside(bar)) {
         state.*each.size = shown.*each.size;
         table.settings.SaveUserValue(each.key, QString::number(state.*each.size),
-                                     {QString::number(usual.*each.size)});
+                                     QString::number(usual.*each.size));
     }
     if (bar == PaneBar::BesideTree) {
         state.treeWidth = shown.treeWidth;
@@ -129,7 +130,7 @@ bool MyGrid::FilterBarVisible() const {
 void MyGrid::SetFilterBarVisible(bool visible) {
     d->Change(&PaneState::filterBar, visible);
     d->table.settings.SaveUserValue(u"FilterBarVisible"_s, visible ? u"1"_s : u"0"_s,
-                                    {d->FilterBarDefault(), true});
+                                    d->FilterBarDefault());
     d->ShowPosition();
 }
 
@@ -326,7 +327,7 @@ void MyGrid::SetColorizeRools(const QString& rules) {
     d->colorizeRools = rules;
     d->SetColourRules(rules);
     d->grdMain->Refresh();
-    CDb::Instance().UpdateDbSetting(DbTable() + u".ColorizeRools"_s, rules);
+    Step([&] { CDb::Instance().StoreSetting(DbTable() + u".ColorizeRools"_s, rules); });
 }
 
 QString MyGrid::Totals() const {
@@ -338,7 +339,7 @@ void MyGrid::SetTotals(const QString& totals) {
         return;
     d->totals = totals;
     d->ShowTotals();
-    CDb::Instance().UpdateDbSetting(DbTable() + u".Totals"_s, totals);
+    Step([&] { CDb::Instance().StoreSetting(DbTable() + u".Totals"_s, totals); });
 }
 
 QString MyGrid::GetTotalsLine(GridControl& grid, const QString& gridSql) const {
@@ -382,6 +383,8 @@ bool MyGrid::AllowGrouping() const {
 void MyGrid::SetAllowGrouping(bool allow) {
     d->grdMain->SetGrouping(allow);
     CDb& db = CDb::Instance();
-    db.UpdateDbSetting(QString::number(db.UserID()) + u".AllowGrouping"_s, allow ? u"1"_s : u"0"_s,
-                       u"0"_s);
+    Step([&] {
+        db.StoreSetting(QString::number(db.UserID()) + u".AllowGrouping"_s,
+                        allow ? u"1"_s : u"0"_s);
+    });
 }

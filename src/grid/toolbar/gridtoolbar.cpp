@@ -72,8 +72,7 @@ bool SaveToolbarString(int userId, const QString& table, const QString& text, in
     const QString name = QString::number(userId) + u'.' + table;
     CDb& db = CDb::Instance();
     return db.UpdateDbSetting(name + u".ToolbarFullString"_s, text) &&
-           db.UpdateDbSetting(name + u".ToolbarCaptionsVisible"_s, QString::number(captions),
-                              u"0"_s);
+           db.UpdateDbSetting(name + u".ToolbarCaptionsVisible"_s, QString::number(captions));
 }
 
 // The buttons.
@@ -263,8 +262,8 @@ QString BuildToolbar(QToolBar& toolbar, const QString& table, CanRunButton canRu
     // One record is the rest of a damaged text.
     if (records.size() < 2)
         return {};
-    const qint64 captions = TextToLong(db.GetDbSetting(
-        u"%1.%2.ToolbarCaptionsVisible"_s.arg(db.UserID()).arg(table), {.defaultValue = u"0"_s}));
+    const qint64 captions =
+        TextToLong(db.GetDbSetting(u"%1.%2.ToolbarCaptionsVisible"_s.arg(db.UserID()).arg(table)));
     for (ToolbarButtonRecord record : records) {
         if (record.key.isEmpty() || record.key == u"GenerateWordDoc")
             continue;

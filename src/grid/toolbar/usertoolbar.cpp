@@ -65,6 +65,6 @@ void DeleteStoredToolbars(const QString& table) {
             stored += name;
     }
     for (const QString& name : stored)
-        Require(db.DeleteDbSetting(name));
+        db.StoreOwnSetting(name, {});
     transaction.Commit();
 }

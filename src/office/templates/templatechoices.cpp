@@ -1,6 +1,7 @@
 #include "office/templates/templatechoices.h"
 
 #include "db/cdb.h"
+#include "db/currenterror.h"
 #include "db/queries/filenameformula.h"
 #include "db/upkeep/folders.h"
 #include "export/writers/htmlexport.h"
@@ -72,7 +73,7 @@ TemplateChoices TemplateChoices::Load(const QString& table, DocumentKind kind) {
 
 void TemplateChoices::Store() const {
     const auto write = [this](QStringView key, const QString& value, const QString& usual = {}) {
-        CDb::Instance().UpdateDbSetting(SettingOf(*this, key), value, usual);
+        Step([&] { CDb::Instance().StoreSetting(SettingOf(*this, key), value, usual); });
     };
     write(u"Template", templateName);
     const bool isOffice = kind != DocumentKind::Html;

@@ -146,7 +146,7 @@ void frmDocumentsPacket::SetUpGrid() {
     grid.SetTipDelay(1000);
     for (const QString& field : {TemplateField, FileField})
         m_editor->Column(field).SetCellButton(QIcon());
-    LoadGridRowHeight(grid, {}, grid.RowHeight());
+    LoadGridRowHeight(grid);
     LoadGridColVisible(grid, {.registry = true});
     LoadGridColWidths(grid, {.registry = true});
     OfferColumnMenu(grid);

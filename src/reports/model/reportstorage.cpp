@@ -35,7 +35,7 @@ void StoreRefilled(const QString& setting) {
     Transaction transaction(CDb::Instance().Con());
     ReportDefinition report = ReadReport(setting);
     if (RefillFieldLists(report, ReportFieldList::For(report)))
-        Require(CDb::Instance().UpdateDbSetting(setting, report.ToText()));
+        CDb::Instance().StoreSetting(setting, report.ToText());
     transaction.Commit();
 }
 
@@ -50,7 +50,7 @@ void RenameInMenus(const QString& oldTitle, const QString& newTitle) {
             QRegularExpression::escape(oldTitle)));
     for (const auto& [name, menu] : menus) {
         if (const QStringList parts = menu.split(item); parts.size() > 1)
-            Require(CDb::Instance().UpdateDbSetting(name, parts.join(newTitle)));
+            CDb::Instance().StoreSetting(name, parts.join(newTitle));
     }
 }
 
@@ -95,7 +95,7 @@ QString SaveNewReport(const ReportDefinition& report) {
             std::max(lastNumber, qint64(Values::Val(stored.setting.sliced(SettingPrefix.size()))));
     }
     const QString setting = SettingPrefix.toString() + QString::number(lastNumber + 1);
-    Require(CDb::Instance().UpdateDbSetting(setting, report.ToText()));
+    CDb::Instance().StoreSetting(setting, report.ToText());
     transaction.Commit();
     return setting;
 }
@@ -107,7 +107,7 @@ void SaveReport(const QString& setting, const ReportDefinition& report) {
 
     Transaction transaction(CDb::Instance().Con());
     const QString oldTitle = ReadReport(setting).title;
-    Require(CDb::Instance().UpdateDbSetting(setting, report.ToText()));
+    CDb::Instance().StoreSetting(setting, report.ToText());
     if (report.title != oldTitle)
         RenameInMenus(oldTitle, report.title);
     transaction.Commit();

@@ -28,7 +28,7 @@ struct References : Practice {
         db.Con().Execute(
             u"INSERT INTO tblVisits (MainID, Price, Notes) VALUES (7, 2.5, 'строка [Price]\r\n2')"_s);
         db.Con().Execute(u"INSERT INTO tblMain (Name, Paid) VALUES ('O''Neil', 1)"_s);
-        db.UpdateDbSetting(u"Constants"_s, u"Clinic|Мир'~Rate|3"_s);
+        db.StoreSetting(u"Constants"_s, u"Clinic|Мир'~Rate|3"_s);
         grids.visits.table = u"tblVisits"_s;
         grids.visits.boxes = {{.dataField = u"Price"_s,
                                .caption = u"Цена"_s,

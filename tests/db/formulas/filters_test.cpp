@@ -24,8 +24,8 @@ struct Filters : Practice {
              })
             db.Con().Execute(
                 u"INSERT INTO tblMain (Name, City, Born, Paid) VALUES (%1)"_s.arg(values));
-        db.UpdateFieldCaption(u"tblMain"_s, u"City"_s, u"Город"_s);
-        db.UpdateDbSetting(u"Constants"_s, u"Home|Ржев"_s);
+        db.StoreFieldCaption(u"tblMain"_s, u"City"_s, u"Город"_s);
+        db.StoreSetting(u"Constants"_s, u"Home|Ржев"_s);
     }
 
     /// The names that a filter finds under a rule that hides one. Columns: TurnOn Conj

@@ -179,7 +179,7 @@ TEST_F(ServerPractice, SignsInChangesTheUserAndSignsOut) {
 
 TEST_F(ServerPractice, AsksWhoItIsAgainWhenTheConnectionWasCorrected) {
     Open();
-    db.UpdateOwnSetting(u"Multiuser"_s, u"1"_s);
+    db.StoreOwnSetting(u"Multiuser"_s, u"1"_s);
     dialogs.accesses = {Access()};
     db.ConnectToDb({.path = u"Missing"_s, .user = CDb::User{1, u"admin"_s}});
     EXPECT_EQ(dialogs.signIns, 1);
@@ -256,14 +256,14 @@ TEST_F(ServerPractice, RenumbersKeysWithTheirLinksOrChangesNothing) {
 
 TEST_F(ServerPractice, SendsTheBackupFolderOfARemoteServerAsItWasStored) {
     Open();
-    db.UpdateDbSetting(u"BackupFileFormula"_s, u"'Копия.MDB'"_s);
+    db.StoreSetting(u"BackupFileFormula"_s, u"'Копия.MDB'"_s);
     EXPECT_FALSE(DoBackup({.showDialog = true}));
     EXPECT_EQ(program.proposed, u"Копия.bak");
     EXPECT_EQ(Told(), QStringList());
 
     EXPECT_FALSE(DoBackup());
     EXPECT_TRUE(messages.failedSql.contains(u"DISK = N'Копия.bak'"));
-    db.UpdateDbSetting(u"BackupFolder"_s, u"D:\\Копии"_s);
+    db.StoreSetting(u"BackupFolder"_s, u"D:\\Копии"_s);
     program.typed = u"Своя.bak"_s;
     EXPECT_FALSE(DoBackup({.showDialog = true}));
     EXPECT_TRUE(messages.failedSql.contains(u"DISK = N'D:\\Копии\\Своя.bak'"));

@@ -13,7 +13,7 @@ struct FileNameFormulas : Practice {
         for (const QString& values :
              {u"'Анна', 'Ржев'"_s, uR"('../../etc\x: "1"', '..')"_s, u"'', ''"_s})
             db.Con().Execute(u"INSERT INTO tblMain (Name, City) VALUES (%1)"_s.arg(values));
-        db.UpdateTableCaption(u"tblMain"_s, u"Пациенты"_s, true);
+        db.StoreTableCaption(u"tblMain"_s, u"Пациенты"_s, true);
         Set(u"Constants"_s, u"ARCHIVE|/srv/архив"_s);
     }
     ~FileNameFormulas() override { db.SetPermissions({}); }

@@ -70,9 +70,8 @@ struct Saves : Practice {
             rows.Fields(4).SetValue(trigger.sql);
             rows.Update();
         }
-        db.UpdateDbSetting(
-            table + u".Triggers"_s,
-            RecordsetToXml(&rows, {.recordTag = u"Trigger"_s, .withDeclaration = true}));
+        db.StoreSetting(table + u".Triggers"_s, RecordsetToXml(&rows, {.recordTag = u"Trigger"_s,
+                                                                       .withDeclaration = true}));
     }
 
     QString Column(const QString& sql) {

@@ -114,7 +114,7 @@ TEST(DelimitedRows, SortNumbers) {
 }
 
 TEST_F(Practice, RecordsAreToldForReminders) {
-    db.UpdateFieldCaption(u"tblMain"_s, u"Name"_s, u"Имя"_s);
+    db.StoreFieldCaption(u"tblMain"_s, u"Name"_s, u"Имя"_s);
     Recordset rows;
     db.Con().Execute(u"INSERT INTO tblMain (Name, City, Paid) VALUES ('Анна', '', 1)"_s);
     rows.Open(u"SELECT * FROM qdfMain"_s, db.Con());

@@ -228,12 +228,12 @@ TEST_F(RowsOfTable, ShowTheirFields) {
     EXPECT_EQ(GetNextFieldName(&rows, u"NameCalc"_s), QString());
     EXPECT_EQ(ColumnNumbersToFieldNames(u"1_0_3"_s, &rows, true), u"ID_''_Name");
 
-    db.UpdateDbSetting(u"tblVisits.Price.Format"_s, u"Денежный"_s);
+    db.StoreSetting(u"tblVisits.Price.Format"_s, u"Денежный"_s);
     EXPECT_EQ(GetFieldFormatSetting(visits, u"Price"_s, false), u"Денежный");
     EXPECT_EQ(GetFieldFormatSetting(visits, u"Price"_s, true), u"Currency");
     EXPECT_EQ(GetFieldFormatSetting(visits, u"Notes"_s, true), QString());
 
-    db.UpdateDbSetting(u"tblMain.LinkButtons"_s, u"City=2 Name=1 Born=1"_s);
+    db.StoreSetting(u"tblMain.LinkButtons"_s, u"City=2 Name=1 Born=1"_s);
     EXPECT_EQ(GetLinkButtonsText(u"tblMain"_s), u"Name");
 }
 

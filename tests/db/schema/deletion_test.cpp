@@ -44,7 +44,7 @@ TEST_F(Deletion, TakesAllThatTheSettingsSayOfTheTable) {
         {u"5.tblMain.SubTables"_s, u"tblVisits|a, b"_s, u" "_s},
     };
     for (const auto& each : settings)
-        db.UpdateOwnSetting(each.name, each.value);
+        db.StoreOwnSetting(each.name, each.value);
     SaveRegSetting(u"Таблица tblVisits"_s, u"1"_s);
 
     EXPECT_TRUE(DeleteDbTable(u"tblVisits"_s));
@@ -60,7 +60,7 @@ TEST_F(Deletion, TakesAllThatTheSettingsSayOfTheTable) {
 }
 
 TEST_F(Deletion, IsRefusedWhereItWouldDoHarm) {
-    db.UpdateDbSetting(u"tblMain.Caption"_s, u"Пациенты"_s);
+    db.StoreSetting(u"tblMain.Caption"_s, u"Пациенты"_s);
     db.Con().Execute(
         u"CREATE VIEW qdfPaid AS SELECT * FROM tblVisits "
         u"WHERE MainID IN (SELECT ID FROM tblMain)"_s);
@@ -100,7 +100,7 @@ TEST_F(Deletion, IsRefusedWhereItWouldDoHarm) {
 }
 
 TEST_F(Deletion, OfATableTakesItsView) {
-    db.UpdateDbSetting(u"tblVisits.Caption"_s, u"Осмотры (старые)"_s);
+    db.StoreSetting(u"tblVisits.Caption"_s, u"Осмотры (старые)"_s);
     host.chosenItem = u"Осмотры (старые) (tblVisits)"_s;
     DeleteTableCommand();
     EXPECT_FALSE(TableExists(u"tblVisits"_s));

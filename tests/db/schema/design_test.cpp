@@ -22,7 +22,7 @@ struct Design : Practice {
         Run(u"INSERT INTO tblMain (Name, City) VALUES ('Анна', 'Ржев')"_s);
         Run(u"INSERT INTO tblMain (Name, City) VALUES ('Пётр', 'Ржев')"_s);
         Run(u"INSERT INTO tblVisits (MainID, Price, Notes) VALUES (2, 10, 'осмотр')"_s);
-        db.UpdateFieldCaption(patients, u"Name"_s, u"Имя"_s, true);
+        db.StoreFieldCaption(patients, u"Name"_s, u"Имя"_s, true);
     }
 
     void Run(const QString& sql) { db.Con().Execute(sql); }
@@ -178,7 +178,7 @@ TEST_F(Design, ARenamedFieldIsRenamedWhereItIsMeantAndNowhereElse) {
 }
 
 TEST_F(Design, ANewCaptionChangesColumnsButNoOtherWords) {
-    db.UpdateFieldCaption(visits, u"Price"_s, u"Сумма"_s);
+    db.StoreFieldCaption(visits, u"Price"_s, u"Сумма"_s);
     Set(u"tblVisits.Totals"_s, u"Сумма|Сумма"_s);
     Set(u"tblVisits.ColorizeRools"_s, u"ForeColor|255|Сумма|=|Сумма"_s);
     Set(u"tblMain.Totals"_s, u"Сумма|Сумма"_s);

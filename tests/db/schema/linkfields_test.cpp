@@ -91,14 +91,14 @@ TEST_F(LinkFields, OfTextsMayHoldOnlyNumbers) {
 }
 
 TEST_F(LinkFields, AndTablesAreOfferedWithTheirCaptions) {
-    db.UpdateFieldCaption(u"tblContacts"_s, u"Phone"_s, u"Телефон"_s);
+    db.StoreFieldCaption(u"tblContacts"_s, u"Phone"_s, u"Телефон"_s);
     EXPECT_EQ(GetTableFieldsByKind(u"tblContacts"_s, {.text = true, .picture = true},
                                    TableItem::CaptionAndName)
                   .join(u'|'),
               u"Телефон (Phone)|Photo (Photo)");
     EXPECT_EQ(Rows(*GetFieldCaptionsRecordset(u"tblContacts"_s, {.text = true})), u"Phone Телефон");
 
-    db.UpdateTableCaption(u"tblCities"_s, u"Города (все)"_s);
+    db.StoreTableCaption(u"tblCities"_s, u"Города (все)"_s);
     const auto tables = GetTableCaptionsRecordset({u"qdf*"_s, u"tbl[MNSUV]*"_s}, false);
     EXPECT_EQ(Rows(*tables), u"tblCities Города (все; tblContacts tblContacts");
     EXPECT_EQ(tables->Fields(1).Name(), u"TableCaption");

@@ -133,7 +133,7 @@ TEST_F(DatabaseSchema, WorksOutWhatAnUpdateAssigns) {
 TEST_F(DatabaseSchema, CleansSettingsButNotThoseOfTheMainTable) {
     for (const QString& name : {u"5.qdfMain.GridColOrder"_s, u"5.qdfVisits.GridColOrder"_s,
                                 u"5.qdfVisits.ToolbarFullString"_s, u"5.tblVisits.GridColWidth"_s})
-        db.UpdateDbSetting(name, u"10 20"_s);
+        db.StoreSetting(name, u"10 20"_s);
     EXPECT_EQ(ExecuteSettingsCleanup(
                   u"DELETE FROM tblSettings WHERE SettingName LIKE '%.GridColOrder'"_s),
               1);

@@ -131,7 +131,7 @@ TEST_F(DesignOnServer, AUniqueIndexIgnoresEmptyValuesAndOutlivesChanges) {
 }
 
 TEST_F(DesignOnServer, AnotherSignedInUserKeepsTheStructureAsItIs) {
-    db.UpdateOwnSetting(u"Concurrent"_s, u"1 2"_s);
+    db.StoreOwnSetting(u"Concurrent"_s, u"1 2"_s);
     EXPECT_TRUE(Retype(u"Card"_s, u"Числовой"_s).contains(u"монопольный доступ"));
 }
 

@@ -19,11 +19,11 @@ struct TableViews : Practice {
 }  // namespace
 
 TEST_F(TableViews, AreMadeOfColumnsAndFormulas) {
-    db.UpdateFieldFormula(u"qdfVisits"_s, u"DoubleCalc"_s, u"Price * 2"_s);
-    db.UpdateFieldFormula(u"qdfVisits"_s, u"WhoCalc"_s,
-                          u" (select Name FROM tblMain WHERE tblMain.ID = MainID) "_s);
-    db.UpdateFieldFormula(u"qdfVisits"_s, u"Other"_s, u"Missing"_s);
-    db.UpdateFieldFormula(u"qdf_isits"_s, u"StrangeCalc"_s, u"Missing"_s);
+    db.StoreFieldFormula(u"qdfVisits"_s, u"DoubleCalc"_s, u"Price * 2"_s);
+    db.StoreFieldFormula(u"qdfVisits"_s, u"WhoCalc"_s,
+                         u" (select Name FROM tblMain WHERE tblMain.ID = MainID) "_s);
+    db.StoreFieldFormula(u"qdfVisits"_s, u"Other"_s, u"Missing"_s);
+    db.StoreFieldFormula(u"qdf_isits"_s, u"StrangeCalc"_s, u"Missing"_s);
     ASSERT_TRUE(db.ReCreateView(u"qdfVisits"_s));
     EXPECT_EQ(Text(u"qdfVisits"_s),
               u"SELECT [ID], [MainID], [Price], [Notes], (Price * 2) AS [DoubleCalc], "
@@ -43,7 +43,7 @@ TEST_F(TableViews, AreMadeOfColumnsAndFormulas) {
 
 TEST_F(TableViews, StayWhenAFormulaIsBroken) {
     const QString before = Text(u"qdfMain"_s);
-    db.UpdateFieldFormula(u"qdfMain"_s, u"AgeCalc"_s, u"Missing + 1"_s);
+    db.StoreFieldFormula(u"qdfMain"_s, u"AgeCalc"_s, u"Missing + 1"_s);
     EXPECT_FALSE(db.ReCreateView(u"qdfMain"_s));
     EXPECT_EQ(told.errors.size(), 1);
     EXPECT_EQ(Text(u"qdfMain"_s), before);

@@ -26,7 +26,7 @@ struct Views : Practice {
 
     void Set(const QStringList& names) {
         for (const QString& name : names)
-            db.UpdateDbSetting(name, u"x"_s);
+            db.StoreSetting(name, u"x"_s);
     }
     QString Columns(const QString& view) { return GetTableFieldNames(view).join(u' '); }
 

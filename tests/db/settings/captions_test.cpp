@@ -64,7 +64,7 @@ TEST_F(Captions, ANewOneGoesIntoTheSettingsThatQuoteTheOldOne) {
         {u"Report2"_s, u"Наши Клиенты"_s, u"Наши Клиенты"_s},
     };
     for (const auto& setting : settings)
-        db.UpdateOwnSetting(setting.name, setting.before);
+        db.StoreOwnSetting(setting.name, setting.before);
     EXPECT_TRUE(db.ChangeTableCaption(u"tblMain"_s, u"Клиенты"_s, u"Пациенты"_s));
     for (const auto& setting : settings)
         EXPECT_EQ(Stored(setting.name), setting.after) << setting.name.toStdString();

@@ -27,7 +27,7 @@ struct LinkIndexes : Practice {
 }  // namespace
 
 TEST_F(LinkIndexes, ComeWithADefinitionOrALinkTable) {
-    db.UpdateFieldCaption(u"qdfMain"_s, u"City"_s, u"Город"_s);
+    db.StoreFieldCaption(u"qdfMain"_s, u"City"_s, u"Город"_s);
     const QStringList definitions = {u"tblGone|Один-ко-многим|MainID|=|ID||0"_s,
                                      u"qdfMain|Один-ко-многим|NameCalc|=|ID||0"_s,
                                      u"qdfMain|Один-ко-многим|Город|=|City||0"_s, visits, visits};

@@ -1,5 +1,6 @@
 #include "db/currenterror.h"
 #include "db/practice.h"
+#include "db/settings/tablesettings.h"
 
 using namespace Qt::StringLiterals;
 
@@ -35,10 +36,10 @@ TEST_F(Settings, TwoProgramsSeeEachOthersAndUsersOwnOnesAfterAReload) {
 }
 
 TEST_F(Settings, FallBackToAdministratorAndPair) {
-    db.UpdateDbSetting(u"2.tblMain.GridColWidth"_s, u"ширина"_s);
-    db.UpdateDbSetting(u"2.tblMain.SubTables"_s, u"визиты"_s);
-    db.UpdateDbSetting(u"tblMain.Totals"_s, u"итоги"_s);
-    db.UpdateDbSetting(u"7.tblMain.ToolbarFullString"_s, u"кнопки"_s);
+    db.StoreSetting(u"2.tblMain.GridColWidth"_s, u"ширина"_s);
+    db.StoreSetting(u"2.tblMain.SubTables"_s, u"визиты"_s);
+    db.StoreSetting(u"tblMain.Totals"_s, u"итоги"_s);
+    db.StoreSetting(u"7.tblMain.ToolbarFullString"_s, u"кнопки"_s);
     const struct {
         const char* what;
         QString name;
@@ -68,13 +69,13 @@ TEST_F(Settings, WhatIsSwitchedOffStaysOff) {
     const auto isShown = [&](const QString& name) {
         return db.GetDbSetting(name, {.defaultValue = u"0"_s});
     };
-    db.UpdateDbSetting(u"2.qdfMain.TreeVisible"_s, u"1"_s, u"0"_s);
+    db.StoreSetting(u"2.qdfMain.TreeVisible"_s, u"1"_s, u"0"_s);
     EXPECT_EQ(isShown(u"7.qdfMain.TreeVisible"_s), u"1");
     EXPECT_TRUE(db.UpdateDbSetting(u"7.qdfMain.TreeVisible"_s, u"0"_s, u"0"_s));
-    db.UpdateDbSetting(u"qdfMain.HeadLines"_s, u"3"_s, u"1"_s);
-    db.UpdateDbSetting(u"tblMain.HeadLines"_s, u"2"_s, u"1"_s);
+    db.StoreSetting(u"qdfMain.HeadLines"_s, u"3"_s, u"1"_s);
+    db.StoreSetting(u"tblMain.HeadLines"_s, u"2"_s, u"1"_s);
     EXPECT_TRUE(db.UpdateDbSetting(u"qdfMain.HeadLines"_s, u"1"_s, u"1"_s));
-    db.UpdateDbSetting(u"7.Other"_s, u"1"_s, u"0"_s);
+    db.StoreSetting(u"7.Other"_s, u"1"_s, u"0"_s);
     EXPECT_TRUE(db.UpdateDbSetting(u"7.Other"_s, u"0"_s, u"0"_s));
 
     db.Con().Close();
@@ -85,6 +86,23 @@ TEST_F(Settings, WhatIsSwitchedOffStaysOff) {
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblSettings"_s), 2);
 }
 
+TEST_F(Settings, AMissingRowIsTheCataloguesDefault) {
+    const QString name = u"5.AutoRefresh"_s;
+    EXPECT_EQ(db.GetDbSetting(name), u"1");
+    EXPECT_EQ(db.GetDbSetting(name, {.defaultValue = u"2"_s}), u"2");
+    db.StoreSetting(name, u"0"_s);
+    EXPECT_EQ(Stored(name), u"0");
+    db.StoreSetting(name, u"1"_s);
+    EXPECT_EQ(Stored(name), QString());
+
+    EXPECT_EQ(TableSettings(u"tblMain"_s).Number(u"HeadLines"_s), 1);
+    EXPECT_FALSE(TableSettings(u"tblMain"_s).EditsInForm());
+    db.StoreSetting(u"EditInForm"_s, u"1"_s);
+    EXPECT_TRUE(TableSettings(u"tblMain"_s).EditsInForm()) << "as all tables";
+    db.StoreOwnSetting(u"tblMain.EditInForm"_s, u"0"_s);
+    EXPECT_FALSE(TableSettings(u"qdfMain"_s).EditsInForm()) << "its own answer first";
+}
+
 TEST_F(Settings, GuestsWriteTheirOwnOnly) {
     db.SetUser({.id = 1, .name = u"Гость"_s, .role = u"Гость"_s});
     EXPECT_TRUE(db.UpdateDbSetting(u"1.tblMain.GridColWidth"_s, u"5"_s));
@@ -92,11 +110,12 @@ TEST_F(Settings, GuestsWriteTheirOwnOnly) {
          {u"2.tblMain.GridColWidth"_s, u"12.A"_s, u"tblMain.Totals"_s, u"Constants"_s})
         EXPECT_FALSE(db.UpdateDbSetting(name, u"5"_s)) << name.toStdString();
     EXPECT_FALSE(CurrentError::Last());
+    EXPECT_THROW(db.StoreSetting(u"tblMain.Totals"_s, u"5"_s), DbError);
     host.starting = true;
     EXPECT_EQ(db.GetOwnSetting(u"Concurrent"_s), QString());
-    EXPECT_TRUE(other.UpdateOwnSetting(u"Concurrent"_s, u"2"_s));
+    other.StoreOwnSetting(u"Concurrent"_s, u"2"_s);
     EXPECT_EQ(db.GetOwnSetting(u"Concurrent"_s), u"2") << "read from the file at all times";
-    EXPECT_TRUE(db.UpdateOwnSetting(u"Concurrent"_s, u"2 1"_s));
+    db.StoreOwnSetting(u"Concurrent"_s, u"2 1"_s);
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblSettings"_s), 2);
 }
 

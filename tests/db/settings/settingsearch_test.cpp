@@ -7,7 +7,7 @@ namespace {
 struct SettingSearchTest : Practice {
     void Store(const QStringList& names, const QString& value) {
         for (const QString& name : names)
-            db.UpdateOwnSetting(name, value);
+            db.StoreOwnSetting(name, value);
     }
     QStringList Names() {
         QStringList names;

@@ -27,7 +27,7 @@ TEST_F(UserSettings, StatusBarPanelsDependOnUsersAndScreen) {
     db.SetMultiuserOn(true);
     EXPECT_EQ(db.GetStatusBarPanels(0, true), u"1 1 1 0 1 1 0 0");
     db.SetUser({.id = 7});
-    db.UpdateDbSetting(u"7.StatusBarPanels"_s, u"0 0"_s);
+    db.StoreSetting(u"7.StatusBarPanels"_s, u"0 0"_s);
     EXPECT_EQ(db.GetStatusBarPanels(0, true), u"0 0");
 }
 
@@ -53,7 +53,7 @@ TEST_F(UserSettings, ConstantsOfTheUsersComeBeforeTheBuiltInOnes) {
     const Values::ClockForTests clock(QDateTime(QDate(2025, 3, 5), QTime(9, 7), Qt::UTC));
     db.SetUser({.id = 7, .name = u"Анна"_s, .role = {}});
     EXPECT_EQ(db.UserRole(), u"Пользователь");
-    db.UpdateDbSetting(u"Constants"_s, u"Клиника|Ржев, Ленина 5~ВРЕМЯ|утро"_s);
+    db.StoreSetting(u"Constants"_s, u"Клиника|Ржев, Ленина 5~ВРЕМЯ|утро"_s);
     const struct {
         QString name;
         QString value;

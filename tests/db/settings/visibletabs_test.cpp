@@ -11,8 +11,8 @@ struct VisibleTabsTest : Practice {};
 }  // namespace
 
 TEST_F(VisibleTabsTest, ReadWhatPeopleAndOlderVersionsWrote) {
-    db.UpdateDbSetting(u"tblVisits.Caption"_s, u"Визиты"_s);
-    db.UpdateDbSetting(u"qdfMain.Caption"_s, u"Пациенты"_s);
+    db.StoreSetting(u"tblVisits.Caption"_s, u"Визиты"_s);
+    db.StoreSetting(u"qdfMain.Caption"_s, u"Пациенты"_s);
     const struct {
         const char* what;
         QString text;

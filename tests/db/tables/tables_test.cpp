@@ -36,7 +36,7 @@ TEST_F(Tables, AreKnownAsSoonAsTheyAreThere) {
 
 TEST_F(Tables, AreListedWithoutServiceNames) {
     db.Con().Execute(u"CREATE TABLE tblMain_Visits (MainID INTEGER)"_s);
-    db.UpdateDbSetting(u"tblVisits.Caption"_s, u"Визиты"_s);
+    db.StoreSetting(u"tblVisits.Caption"_s, u"Визиты"_s);
     EXPECT_EQ(GetTablesList({.viewsFirst = true}).join(u' '),
               u"qdfMain tblMain tblSettings tblUsers tblVisits");
     EXPECT_EQ(GetTablesList({.views = false, .service = true}).join(u' '),
@@ -87,7 +87,7 @@ TEST_F(Tables, ThatImportsLeftGoWithTheirSettings) {
     EXPECT_FALSE(DeleteTempTables());
     for (const QString& table : {u"_Tmp1"_s, u"aTmp1"_s}) {
         db.Con().Execute(u"CREATE TABLE [%1] (ID INTEGER)"_s.arg(table));
-        db.UpdateDbSetting(table + u".Caption"_s, u"Импорт"_s);
+        db.StoreSetting(table + u".Caption"_s, u"Импорт"_s);
     }
     EXPECT_TRUE(DeleteTempTables());
     EXPECT_TRUE(db.CompactNeeded());
@@ -117,7 +117,7 @@ TEST_F(Tables, FieldsAreFoundByTypeAndName) {
     EXPECT_EQ(FindTableFieldLike(u"tblMain"_s, u"C*"_s), u"City");
     EXPECT_EQ(GetFirstTextField(u"tblMain"_s, false, u"Born"_s), u"Name");
     EXPECT_EQ(GetFirstTextField(u"tblMain"_s, false, u"City"_s), u"City");
-    db.UpdateFieldCaption(u"tblMain"_s, u"Name"_s, u"Фамилия"_s);
+    db.StoreFieldCaption(u"tblMain"_s, u"Name"_s, u"Фамилия"_s);
     EXPECT_EQ(GetFirstTextField(u"qdfMain"_s, true), u"Фамилия");
     EXPECT_EQ(GetTableFieldList(u"tblMain"_s, true, QStringList(u"Фамилия"_s)).join(u';'),
               u"ID|0;Born|0;Фамилия|1;City|0;Paid|0");
@@ -131,10 +131,10 @@ TEST_F(Tables, NewFieldsGetAFreeNameAndCaption) {
 
     const QString base = u"Новое поле "_s;
     EXPECT_EQ(GetNewFieldCaption(u"tblNew"_s, base), u"Новое поле");
-    db.UpdateFieldCaption(u"tblNew"_s, u"Field1"_s, u"Новое поле"_s);
+    db.StoreFieldCaption(u"tblNew"_s, u"Field1"_s, u"Новое поле"_s);
     EXPECT_EQ(GetNewFieldCaption(u"tblNew"_s, base), u"Новое поле 2");
-    db.UpdateFieldCaption(u"tblNew"_s, u"Field7"_s, u"Новое поле 5"_s);
-    db.UpdateFieldCaption(u"tblNew"_s, u"FieldCalc"_s, u"Новое поле 3"_s);
+    db.StoreFieldCaption(u"tblNew"_s, u"Field7"_s, u"Новое поле 5"_s);
+    db.StoreFieldCaption(u"tblNew"_s, u"FieldCalc"_s, u"Новое поле 3"_s);
     EXPECT_EQ(GetNewFieldCaption(u"tblNew"_s, base), u"Новое поле 6");
 }
 

@@ -86,10 +86,10 @@ TEST_F(Backup, DeletesOnlyOlderBackups) {
     Put(u"2019-01-01.ldb"_s, {}, 90);
     const QStringList all = FilesIn(GetBackupFolder());
 
-    db.UpdateDbSetting(u"BackupFolderMaxFiles"_s, u"0"_s);
+    db.StoreSetting(u"BackupFolderMaxFiles"_s, u"0"_s);
     EXPECT_TRUE(DoBackup());
     EXPECT_EQ(FilesIn(GetBackupFolder()), all);
-    db.UpdateDbSetting(u"BackupFolderMaxFiles"_s, u"2"_s);
+    db.StoreSetting(u"BackupFolderMaxFiles"_s, u"2"_s);
     EXPECT_FALSE(DoBackup({.target = folder.filePath(u"нет/нет/a.mdb"_s)}));
     EXPECT_EQ(FilesIn(GetBackupFolder()), all);
 
@@ -126,7 +126,7 @@ TEST_F(Backup, ThatFailsLeavesTheOldOne) {
 }
 
 TEST_F(Backup, TakesThePlaceOfTheOpenDatabaseAndBack) {
-    db.UpdateDbSetting(u"Multiuser"_s, u"1"_s);
+    db.StoreSetting(u"Multiuser"_s, u"1"_s);
     db.SetUser({.id = 2, .name = u"Анна"_s, .role = u"Администратор"_s});
     ASSERT_TRUE(DoBackup());
     SetCity(u"Тверь"_s);

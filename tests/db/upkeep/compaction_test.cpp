@@ -65,11 +65,11 @@ TEST_F(Compaction, WaitsUntilNobodyElseIsThere) {
     Connection other;
     other.Open(path);
     messages.answer = true;
-    db.UpdateOwnSetting(u"Concurrent"_s, u"1"_s);
+    db.StoreOwnSetting(u"Concurrent"_s, u"1"_s);
     EXPECT_FALSE(CompactDb({.confirm = true}));
     EXPECT_TRUE(messages.statuses.join(u' ').contains(u"используется другим приложением"));
     EXPECT_EQ(messages.statuses.last(), u"Готово");
-    db.UpdateOwnSetting(u"Concurrent"_s, u"1 2"_s);
+    db.StoreOwnSetting(u"Concurrent"_s, u"1 2"_s);
     EXPECT_FALSE(CompactDb({.confirm = true}));
     EXPECT_FALSE(CompactDb());
     EXPECT_EQ(messages.boxes.size(), 1);
@@ -82,10 +82,10 @@ TEST_F(Compaction, WaitsUntilNobodyElseIsThere) {
 
 TEST_F(Compaction, AtTheEndOfTheProgramGoesByTheSettings) {
     grids.shuttingDown = true;
-    db.UpdateDbSetting(u"SometimesCompact"_s, u"0"_s);
+    db.StoreSetting(u"SometimesCompact"_s, u"0"_s);
     EXPECT_FALSE(CompactDb({.reconnect = false}));
     EXPECT_TRUE(db.IsOpen());
-    db.UpdateDbSetting(u"SometimesCompact"_s, {});
+    db.StoreSetting(u"SometimesCompact"_s, {});
     db.SetUser({.id = 1, .name = u"Гость"_s, .role = u"Гость"_s});
     db.SetCompactNeeded(true);
     EXPECT_FALSE(CompactDb({.reconnect = false}));
@@ -108,9 +108,9 @@ TEST_F(Compaction, ThatFailsLeavesTheDatabaseOpenAndWhole) {
 }
 
 TEST_F(Compaction, StartsTheCountersOfClearedTablesAgain) {
-    db.UpdateDbSetting(u"tblVisits.Filters"_s, u"a"_s);
-    db.UpdateDbSetting(u"7.qdfVisits.Filters"_s, u"a"_s);
-    db.UpdateDbSetting(u"7.tblMain.Filters"_s, u"a"_s);
+    db.StoreSetting(u"tblVisits.Filters"_s, u"a"_s);
+    db.StoreSetting(u"7.qdfVisits.Filters"_s, u"a"_s);
+    db.StoreSetting(u"7.tblMain.Filters"_s, u"a"_s);
     ClearDb({u"tblVisits"_s});
     EXPECT_EQ(Count(u"tblVisits"_s), 0);
     EXPECT_EQ(Count(u"tblMain"_s), 1);

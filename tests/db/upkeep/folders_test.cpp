@@ -19,9 +19,9 @@ TEST_F(Folders, LieInTheDataFolderUnlessTheSettingsSayOtherwise) {
     EXPECT_EQ(GetBackupFolder(), u"/data/Backups/");
     EXPECT_EQ(GetTemplatesFolder(), u"/data/Шаблоны/");
     EXPECT_EQ(GetDocumentsFolder(), u"/data/Документы/");
-    db.UpdateDbSetting(u"BackupFolder"_s, u"/copies"_s);
-    db.UpdateDbSetting(u"TemplatesFolder"_s, u"/t"_s);
-    db.UpdateDbSetting(u"DocumentsFolder"_s, u"E:\\T"_s);
+    db.StoreSetting(u"BackupFolder"_s, u"/copies"_s);
+    db.StoreSetting(u"TemplatesFolder"_s, u"/t"_s);
+    db.StoreSetting(u"DocumentsFolder"_s, u"E:\\T"_s);
     EXPECT_EQ(GetBackupFolder(), u"/copies");
     EXPECT_EQ(GetTemplatesFolder(), u"/t/");
     EXPECT_EQ(GetDocumentsFolder(), u"E:/T/");
@@ -38,7 +38,7 @@ TEST_F(Folders, NameTheNextBackupByAFormula) {
         {u"NOSUCH('a')"_s, {}},
     };
     for (const auto& [formula, file] : cases) {
-        db.UpdateDbSetting(u"BackupFileFormula"_s, formula);
+        db.StoreSetting(u"BackupFileFormula"_s, formula);
         EXPECT_EQ(GetBackupFileName(), file) << formula.toStdString();
     }
 }

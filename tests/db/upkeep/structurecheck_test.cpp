@@ -53,7 +53,7 @@ TEST_F(StructureCheck, RunsWeeklyAndForEachVersion) {
         DbFile::Copy(db.Con(), copy);
         db.Con().Close();
         db.Con().Open(copy);
-        db.UpdateOwnSetting(setting, last);
+        db.StoreOwnSetting(setting, last);
         db.SetUser({.id = 3, .role = CDb::userRole.toString()});
         CheckDbStructureWhenDue(u"3.27"_s);
         EXPECT_EQ(Stored(setting), last);
@@ -161,7 +161,7 @@ TEST_F(StructureCheck, DeletesSettingsOnlyOfWhatIsGoneForSure) {
         {u"tblOld.Totals"_s, true},
     };
     for (const auto& [name, stays] : settings)
-        db.UpdateOwnSetting(name, u"1"_s);
+        db.StoreOwnSetting(name, u"1"_s);
     told.answer = true;
     EXPECT_TRUE(CheckDbStructure());
     for (const auto& [name, stays] : settings)

@@ -109,7 +109,7 @@ TEST_F(OldDatabase, TakesAStepThatFailedAgainAtTheNextOpening) {
 
 TEST_F(Practice, WithUniqueSettingNamesIsNotToldOfTheLastStep) {
     MessageLog told;
-    db.UpdateOwnSetting(u"DbVersion"_s, u"40"_s);
+    db.StoreOwnSetting(u"DbVersion"_s, u"40"_s);
     EXPECT_TRUE(UpgradeDbStructure());
     EXPECT_EQ(told.statuses, QStringList());
     EXPECT_EQ(Stored(u"DbVersion"_s), u"41");

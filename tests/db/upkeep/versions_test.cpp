@@ -35,7 +35,7 @@ TEST_F(Versions, ADatabaseBelongsToWhoOpensItFirst) {
     EXPECT_TRUE(CheckAppTitle(required));
     EXPECT_EQ(told.boxes, QStringList());
 
-    db.UpdateOwnSetting(u"AppTitle"_s, u"Goldwey"_s);
+    db.StoreOwnSetting(u"AppTitle"_s, u"Goldwey"_s);
     EXPECT_FALSE(CheckAppTitle(required));
     EXPECT_EQ(Stored(u"AppTitle"_s), u"Goldwey");
     EXPECT_EQ(told.boxes.value(0),
@@ -83,7 +83,7 @@ TEST_F(Versions, ANewerProgramClosesTheDatabaseToOlderOnes) {
     };
     told.answer = true;
     for (const auto& [stored, running, mayUse, after] : cases) {
-        db.UpdateOwnSetting(u"AppVersion"_s, stored);
+        db.StoreOwnSetting(u"AppVersion"_s, stored);
         EXPECT_EQ(CheckAppVersion(running), mayUse) << stored.toStdString();
         EXPECT_EQ(Stored(u"AppVersion"_s), after) << stored.toStdString();
     }

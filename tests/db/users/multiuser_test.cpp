@@ -75,7 +75,7 @@ TEST_F(MultiuserSwitch, ThatCannotBeStoredAddsNobody) {
 }
 
 TEST_F(MultiuserSwitch, IsForAdministrators) {
-    db.UpdateOwnSetting(u"Multiuser"_s, u"1"_s);
+    db.StoreOwnSetting(u"Multiuser"_s, u"1"_s);
     db.SetUser({.id = 7, .name = u"Вера"_s});
     SetMultiuser(false);
     EXPECT_EQ(Stored(u"Multiuser"_s), u"1");

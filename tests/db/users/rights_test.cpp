@@ -38,8 +38,8 @@ struct RightsTest : Practice {
 
     void Give(const QString& role, const QString& fields, const QString& records) {
         db.SetNoUser();
-        db.UpdateDbSetting(u"2.FieldsPermissions"_s, fields);
-        db.UpdateDbSetting(u"2.RecordsPermissions"_s, records);
+        db.StoreSetting(u"2.FieldsPermissions"_s, fields);
+        db.StoreSetting(u"2.RecordsPermissions"_s, records);
         db.SetUser({.id = 2, .role = role});
         LoadPermissions();
     }

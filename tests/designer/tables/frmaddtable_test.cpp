@@ -50,7 +50,7 @@ TEST_F(NewTableDialog, TakesTheCellBeingTypedAndGoesToAFaultyOne) {
 }
 
 TEST_F(NewTableDialog, CopiesTheFieldsOfATableWithBracketsInItsCaption) {
-    db.UpdateTableCaption(u"tblVisits"_s, u"Визиты (архив)"_s);
+    db.StoreTableCaption(u"tblVisits"_s, u"Визиты (архив)"_s);
     host.chosenItem = u"Визиты (архив) (tblVisits)"_s;
     Click("cmdFieldsChooseTable");
     Click("cmdOK");

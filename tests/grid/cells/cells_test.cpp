@@ -198,8 +198,8 @@ TEST_F(CellsTest, ListsOfferWhatTheyAreFilledFrom) {
 }
 
 TEST_F(CellsTest, ListsOfFieldsHideWhatTheUserMayNotSee) {
-    db.UpdateDbSetting(u"tblMain.Name.Caption"_s, u"Имя"_s);
-    db.UpdateDbSetting(u"tblMain.Caption"_s, u"Пациенты"_s);
+    db.StoreSetting(u"tblMain.Name.Caption"_s, u"Имя"_s);
+    db.StoreSetting(u"tblMain.Caption"_s, u"Пациенты"_s);
     GridColumn& column = Column(u"City"_s);
     FillColumnWithFieldCaptions(column, u"Пациенты"_s, {.translate = true, .withId = true});
     EXPECT_EQ(ItemsOf(column), u"ID:ID Born:Born Name:Имя City:City Paid:Paid NameCalc:Имя");

@@ -50,8 +50,8 @@ struct EditedTable : Practice {
 
 TEST_F(EditedTable, WritesWhatBelongsToARowWithIt) {
     TurnHistoryOn();
-    db.UpdateDbSetting(u"tblMain.City.DefaultValue"_s, u"Ржев"_s);
-    db.UpdateDbSetting(u"tblMain.Name.Required"_s, u"1"_s);
+    db.StoreSetting(u"tblMain.City.DefaultValue"_s, u"Ржев"_s);
+    db.StoreSetting(u"tblMain.Name.Required"_s, u"1"_s);
     Open(u"tblMain"_s);
 
     ASSERT_TRUE(rows.GoToNewLine());
@@ -83,7 +83,7 @@ TEST_F(EditedTable, KeepsADateWhenSomethingElseIsTyped) {
 
 TEST_F(EditedTable, GivesAWebAddressASchemeOnlyWhenItHasNone) {
     db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Анна')"_s);
-    db.UpdateLinkButton(u"tblMain"_s, u"City"_s, 2);
+    db.StoreLinkButton(u"tblMain"_s, u"City"_s, 2);
     Open(u"tblMain"_s);
     const std::pair<QString, QString> cases[] = {{u"ftp://a"_s, u"ftp://a"_s},
                                                  {u"a:80/?b=c://d"_s, u"http://a:80/?b=c://d"_s}};

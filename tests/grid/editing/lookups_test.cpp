@@ -39,7 +39,7 @@ struct ShownVisits : Practice {
                  u"tblDoctors ON tblVisits.DoctorID = tblDoctors.ID"_s,
              })
             db.Con().Execute(sql);
-        db.UpdateDbSetting(u"qdfVisits.DoctorNameCalc.OtherTableFieldInput"_s, u"1"_s);
+        db.StoreSetting(u"qdfVisits.DoctorNameCalc.OtherTableFieldInput"_s, u"1"_s);
         doctors = Doctors();
         grid.SetDbTable(u"qdfVisits"_s);
         grid.resize(900, 300);
@@ -140,7 +140,7 @@ TEST_F(ShownVisits, AMissingKeyIsFilledWhereItsNameIsChosen) {
 
 TEST_F(ShownVisits, AnEmptyRequiredColumnStaysHiddenFromWhoMayNotSeeIt) {
     db.Con().Execute(u"UPDATE tblVisits SET Notes = NULL"_s);
-    db.UpdateDbSetting(u"tblVisits.Notes.Required"_s, u"1"_s);
+    db.StoreSetting(u"tblVisits.Notes.Required"_s, u"1"_s);
     db.SetUser({.id = 7, .role = CDb::userRole.toString()});
     db.SetPermissions(PermissionRules::FromText(u"tblVisits|Notes|NO"_s, {}));
     grid.OpenGrid();
@@ -151,9 +151,9 @@ TEST_F(ShownVisits, AnEmptyRequiredColumnStaysHiddenFromWhoMayNotSeeIt) {
 }
 
 TEST_F(ShownVisits, TheListMasksAConfidentialFieldUnderAnyName) {
-    db.UpdateDbSetting(u"tblDoctors.Room.Confidential"_s, u"1"_s);
-    db.UpdateDbSetting(u"tblVisits.Notes.LookupsTable"_s,
-                       u"FORMULA: SELECT DoctorName, Room AS Place FROM tblDoctors"_s);
+    db.StoreSetting(u"tblDoctors.Room.Confidential"_s, u"1"_s);
+    db.StoreSetting(u"tblVisits.Notes.LookupsTable"_s,
+                    u"FORMULA: SELECT DoctorName, Room AS Place FROM tblDoctors"_s);
     grid.OpenGrid();
     rows.SetCol(Column(u"Notes"_s).ColIndex());
     Press(u"л"_s);
@@ -164,7 +164,7 @@ TEST_F(ShownVisits, TheListMasksAConfidentialFieldUnderAnyName) {
 }
 
 TEST_F(ShownVisits, AConfidentialFieldIsMaskedWhenJoinedAndMakesNoTree) {
-    db.UpdateDbSetting(u"tblDoctors.Room.Confidential"_s, u"1"_s);
+    db.StoreSetting(u"tblDoctors.Room.Confidential"_s, u"1"_s);
     grid.OpenGrid();
     EXPECT_EQ(Column(u"RoomCalc"_s).Text(), u"*****");
 
@@ -203,7 +203,7 @@ TEST_F(ShownVisits, AChoiceShowsAndBringsWhatBelongsToItBeforeTheRowIsWritten) {
 }
 
 TEST_F(ShownVisits, AFormulaDefaultFollowsTheRecordUnlessTheUserSaysNo) {
-    db.UpdateDbSetting(u"qdfVisits.MainID.DefaultValue"_s, u"FORMULA: [DoctorID] * 10"_s);
+    db.StoreSetting(u"qdfVisits.MainID.DefaultValue"_s, u"FORMULA: [DoctorID] * 10"_s);
     grid.OpenGrid();
     const auto answer = [](QMessageBox::StandardButton button) {
         return [button] {
@@ -293,7 +293,7 @@ TEST_F(ShownVisits, AListIsSortedAndLaidOutByItsUser) {
     list.FindColumn(u"Room"_s)->SetWidth(3000);
     bool cancel = false;
     list.Events().ColResize(*list.FindColumn(u"Room"_s), cancel);
-    db.UpdateDbSetting(u"7.GridDropDown.tblDoctors.Sort"_s, u"Gone"_s);
+    db.StoreSetting(u"7.GridDropDown.tblDoctors.Sort"_s, u"Gone"_s);
     grid.OpenGrid();
     rows.SetCol(Column(u"DoctorNameCalc"_s).ColIndex());
     Press(u"м"_s, {Qt::Key_Tab});
@@ -317,7 +317,7 @@ struct ListedPatients : ShownVisits {
                  std::pair(u"tblMain.Name.MultipleCheck"_s, u"1"_s),
                  std::pair(u"tblMain.City.Unique"_s, u"2"_s),
              })
-            db.UpdateDbSetting(name, value);
+            db.StoreSetting(name, value);
         for (const QString& sql :
              {u"CREATE TABLE tblCities (ID AutoIncrement CONSTRAINT PrimaryKey PRIMARY KEY, "
               u"CityName TEXT(50) WITH COMP)"_s,
@@ -337,14 +337,14 @@ TEST_F(ListedPatients, ListsGrowByWhatIsTyped) {
         EXPECT_TRUE(grid.CommitPending());
     }
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblCities"_s), 2);
-    db.UpdateDbSetting(u"tblMain.City.MultipleCheck"_s, u"1"_s);
+    db.StoreSetting(u"tblMain.City.MultipleCheck"_s, u"1"_s);
     grid.OpenGrid();
     EXPECT_TRUE(Type(u"City"_s, u"Торжок, Бежецк"_s));
     EXPECT_TRUE(grid.CommitPending());
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblCities WHERE CityName IN ('Торжок', 'Бежецк')"_s), 2);
 
     // Another user has added to it since the table was opened.
-    db.UpdateLookups(u"tblMain"_s, u"Name"_s, u"Анна\rВера\rЕва\rДарья"_s);
+    db.StoreLookups(u"tblMain"_s, u"Name"_s, u"Анна\rВера\rЕва\rДарья"_s);
     EXPECT_TRUE(Type(u"Name"_s, u"Вера, Нина, Зоя"_s));
     EXPECT_TRUE(grid.CommitPending());
     const QString grown = u"Анна\rВера\rЕва\rДарья\rНина\rЗоя"_s;

@@ -13,9 +13,9 @@
 struct Records : Patients {
     Records() : Patients({{1, 1}, {1, 2}, {2, 2}}) {
         using namespace Qt::StringLiterals;
-        db.UpdateDbSetting(u"qdfMain.SubTables"_s,
-                           u"tblVisits|Один-ко-многим|MainID|=|ID||0\r"
-                           "tblDrugs|Многие-ко-многим|ID|=|ID||0"_s);
+        db.StoreSetting(u"qdfMain.SubTables"_s,
+                        u"tblVisits|Один-ко-многим|MainID|=|ID||0\r"
+                        "tblDrugs|Многие-ко-многим|ID|=|ID||0"_s);
         told.answer = true;
         host.checked = Checked{.items = {0}};
         grid.resize(700, 500);

@@ -25,7 +25,7 @@ struct ShownFilters : Practice {
              {u"'Вера', 'Ржев', #1960-03-05#"_s, u"'Анна', 'Старица', #1970-01-02#"_s,
               u"'Борис', 'Ржев', NULL"_s})
             db.Con().Execute(u"INSERT INTO tblMain (Name, City, Born) VALUES (%1)"_s.arg(values));
-        db.UpdateDbSetting(u"tblMain.City.Caption"_s, u"Город"_s);
+        db.StoreSetting(u"tblMain.City.Caption"_s, u"Город"_s);
         table.identity = {.name = u"tblMain"_s, .baseTable = u"tblMain"_s};
         table.settings = TableSettings(u"tblMain"_s);
         auto patients = std::make_shared<Recordset>();
@@ -187,7 +187,7 @@ TEST_F(ShownFilters, ComeBackAsTheyWereLeft) {
 
     // A pick list has its own. An older text stays as it is until something is changed.
     const QString older = u"7|True|И||Город|=|Ржев|"_s;
-    db.UpdateDbSetting(u"1.tblMain.ChooseMode.Filters"_s, older);
+    db.StoreSetting(u"1.tblMain.ChooseMode.Filters"_s, older);
     bar->Close();
     table.chooseMode = true;
     Open();

@@ -23,8 +23,8 @@ struct ShownRecord : Practice {
         db.Con().Execute(u"INSERT INTO tblMain (Name, City) VALUES ('Анна', 'Старица')"_s);
     }
     void Open(const QString& fields) {
-        db.UpdateDbSetting(u"%1.qdfMain.RightPanelVisible"_s.arg(db.UserID()), u"1"_s);
-        db.UpdateDbSetting(u"%1.qdfMain.RightPanelFields"_s.arg(db.UserID()), fields);
+        db.StoreSetting(u"%1.qdfMain.RightPanelVisible"_s.arg(db.UserID()), u"1"_s);
+        db.StoreSetting(u"%1.qdfMain.RightPanelFields"_s.arg(db.UserID()), fields);
         grid.OpenGrid();
     }
     QString Shown(const QString& field) const {
@@ -42,7 +42,7 @@ struct ShownRecord : Practice {
 }  // namespace
 
 TEST_F(ShownRecord, FollowsTheRowUntilItsGridCloses) {
-    db.UpdateDbSetting(u"qdfMain.Born.Format"_s, u"yyyy"_s);
+    db.StoreSetting(u"qdfMain.Born.Format"_s, u"yyyy"_s);
     Open(u"Name;;Paid;Born;Gone"_s);
     EXPECT_EQ(Shown(u"Name"_s), u"Вера");
     EXPECT_EQ(Shown(u"Paid"_s), u"yes");
@@ -59,8 +59,8 @@ TEST_F(ShownRecord, FollowsTheRowUntilItsGridCloses) {
 }
 
 TEST_F(ShownRecord, HidesWhatItsUserMayNotSee) {
-    db.UpdateDbSetting(u"qdfMain.Name.Confidential"_s, u"1"_s);
-    db.UpdateDbSetting(u"qdfMain.Paid.Confidential"_s, u"1"_s);
+    db.StoreSetting(u"qdfMain.Name.Confidential"_s, u"1"_s);
+    db.StoreSetting(u"qdfMain.Paid.Confidential"_s, u"1"_s);
     db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
     db.SetPermissions({.fields = {{u"tblMain"_s, u"City"_s, Permission::Hidden}}});
     Open(u"Name;Paid;City"_s);

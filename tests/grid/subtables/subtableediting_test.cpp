@@ -177,8 +177,8 @@ TEST_F(RowsBelow, ShowAboveWhatTheirTriggersDid) {
     triggers.Fields(1).SetValue(u"WhenInsert"_s);
     triggers.Fields(2).SetValue(u"UPDATE tblMain SET City = 'Тверь' WHERE ID = <MainID>"_s);
     triggers.Update();
-    db.UpdateDbSetting(u"tblVisits.Triggers"_s,
-                       RecordsetToXml(&triggers, {.recordTag = u"Trigger"_s}));
+    db.StoreSetting(u"tblVisits.Triggers"_s,
+                    RecordsetToXml(&triggers, {.recordTag = u"Trigger"_s}));
     Open(u"qdfMain"_s);
     grid.GoToRecord(u"2"_s);
     Button(u"Add"_s).click();
@@ -191,7 +191,7 @@ TEST_F(RowsBelow, ShowAboveWhatTheirTriggersDid) {
 
 TEST_F(RowsBelow, AreChangedByThoseWhoMay) {
     const auto open = [&](const QString& definition) {
-        db.UpdateDbSetting(u"qdfMain.SubTables"_s, definition);
+        db.StoreSetting(u"qdfMain.SubTables"_s, definition);
         Open(u"qdfMain"_s);
         return Enabled();
     };
@@ -206,7 +206,7 @@ TEST_F(RowsBelow, AreChangedByThoseWhoMay) {
     grid.MainGrid().GoToNewLine();
     EXPECT_EQ(Enabled(), u"");
 
-    db.UpdateDbSetting(u"1.tblVisits.ToolbarFullString"_s, u"Add||||1|0|||~Edit||||1|1|||"_s);
+    db.StoreSetting(u"1.tblVisits.ToolbarFullString"_s, u"Add||||1|0|||~Edit||||1|1|||"_s);
     EXPECT_EQ(open(visits + u'0'), u"Edit Delete");
     EXPECT_FALSE(Below().AllowAddNew());
 
@@ -310,9 +310,9 @@ TEST_F(RowsBelow, CanBeClosedByWhateverIsTold) {
 }
 
 TEST_F(RowsBelow, HaveNoButtonsWhenReadOnlyAndStoreNoLayoutForALook) {
-    db.UpdateDbSetting(u"qdfMain.SubTables"_s,
-                       u"tblVisits|Один-ко-многим|MainID|=|ID||1\r"
-                       "tblDrugs|Многие-ко-многим|ID|=|ID||0"_s);
+    db.StoreSetting(u"qdfMain.SubTables"_s,
+                    u"tblVisits|Один-ко-многим|MainID|=|ID||1\r"
+                    "tblDrugs|Многие-ко-многим|ID|=|ID||0"_s);
     Open(u"qdfMain"_s);
     EXPECT_FALSE(Button(u"Add"_s).isVisible());
     grid.SubTablesBelow().Select(u"tblDrugs"_s);

@@ -38,7 +38,7 @@ struct TableWindows : Practice {
         for (const QString& values :
              {u"'Вера', 'Ржев'"_s, u"'Анна', 'Старица'"_s, u"'Борис', 'Ржев'"_s})
             db.Con().Execute(u"INSERT INTO tblMain (Name, City) VALUES (%1)"_s.arg(values));
-        db.UpdateTableCaption(u"tblMain"_s, u"Пациенты"_s);
+        db.StoreTableCaption(u"tblMain"_s, u"Пациенты"_s);
         SetDataField(box, u"Patient"_s);
     }
     ~TableWindows() override { UnloadFormsExcept({}); }
@@ -140,7 +140,7 @@ TEST_F(TableWindows, AskBeforeTheyOverwriteANamesake) {
 }
 
 TEST_F(TableWindows, FindTheirTable) {
-    db.UpdateTableCaption(u"tblVisits"_s, u"Визиты"_s);
+    db.StoreTableCaption(u"tblVisits"_s, u"Визиты"_s);
     const struct {
         TableWindow wanted;
         QString title;
@@ -183,9 +183,8 @@ TEST_F(TableWindows, KeepARowThatCantBeSaved) {
 TEST_F(TableWindows, OpenWideEnoughForTheirToolbar) {
     db.Con().Execute(
         u"CREATE TABLE tblTowns (ID AutoIncrement CONSTRAINT PrimaryKey PRIMARY KEY)"_s);
-    db.UpdateDbSetting(u"1.tblTowns.ToolbarFullString"_s,
-                       u"Add|Добавить|||1|1~Edit|Изменить|||1|1"_s);
-    db.UpdateDbSetting(u"1.tblTowns.ToolbarCaptionsVisible"_s, u"2"_s);
+    db.StoreSetting(u"1.tblTowns.ToolbarFullString"_s, u"Add|Добавить|||1|1~Edit|Изменить|||1|1"_s);
+    db.StoreSetting(u"1.tblTowns.ToolbarCaptionsVisible"_s, u"2"_s);
     OpenTableWindow({.dbTable = u"tblTowns"_s});
     QApplication::processEvents();
     EXPECT_GE(Grid().MainToolbar().width(), Grid().MainToolbar().sizeHint().width());

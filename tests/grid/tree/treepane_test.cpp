@@ -126,7 +126,7 @@ TEST_F(ShownTree, GroupsDatesAsTheyAreShown) {
           std::tuple{u"MMMM yyyy"_s, u"|Декабрь 2023|Январь 2024|Апрель 2024"_s, u"1 3"_s},
           std::tuple{u"dd.mm.yyyy"_s, u"|31.12.2023 10:00:00|15.01.2024|01.04.2024|30.04.2024"_s,
                      u"3"_s}}) {
-        db.UpdateDbSetting(u"qdfMain.Born.Format"_s, format);
+        db.StoreSetting(u"qdfMain.Born.Format"_s, format);
         Read(level);
         EXPECT_EQ(Children(All()), nodes);
         tree.Tree().setCurrentItem(All().child(All().childCount() - 1));
@@ -157,17 +157,17 @@ TEST_F(ShownTree, FollowsTheFiltersForWhomWantsIt) {
     const QString levels = u"City|Ascending|FromTable"_s;
     Read(levels);
     EXPECT_EQ(Children(All()), u"Бежецк|Ржев|Тверь");
-    db.UpdateDbSetting(u"1.BuildTreeAfterFilters"_s, u"1"_s);
+    db.StoreSetting(u"1.BuildTreeAfterFilters"_s, u"1"_s);
     Read(levels);
     EXPECT_EQ(Children(All()), u"Ржев|Тверь");
 }
 
 TEST_F(ShownTree, OffersTheValuesOfAList) {
     Add(u"City"_s, {u"'Ржев'"_s});
-    db.UpdateDbSetting(u"qdfMain.City.Lookups"_s, u"Тверь\rРжев"_s);
-    db.UpdateDbSetting(u"qdfMain.Name.LookupsTable"_s, u"tblUsers"_s);
-    db.UpdateDbSetting(u"qdfMain.Name.LookupsTableField"_s, u"UserName"_s);
-    db.UpdateDbSetting(u"qdfMain.Name.SortLookups"_s, u"1"_s);
+    db.StoreSetting(u"qdfMain.City.Lookups"_s, u"Тверь\rРжев"_s);
+    db.StoreSetting(u"qdfMain.Name.LookupsTable"_s, u"tblUsers"_s);
+    db.StoreSetting(u"qdfMain.Name.LookupsTableField"_s, u"UserName"_s);
+    db.StoreSetting(u"qdfMain.Name.SortLookups"_s, u"1"_s);
     Read(u"City\rName|Ascending|FromReferenceBook"_s);
     EXPECT_EQ(Children(All()), u"Тверь|Ржев");
     EXPECT_EQ(Children(static_cast<TreeNode&>(*All().child(1))), u"Анна|Гость|Пётр");

@@ -25,7 +25,7 @@ struct OfficeDialogs : Records {
     OfficeDialogs() {
         InstallGridWindows(OfficeWindows());
         db.Con().Execute(u"ALTER TABLE tblMain ADD COLUMN Link TEXT(255)"_s);
-        db.UpdateTableCaption(u"qdfMain"_s, u"Пациенты"_s, true);
+        db.StoreTableCaption(u"qdfMain"_s, u"Пациенты"_s, true);
         QFile letter(folder.filePath(u"Письмо.docx"_s));
         letter.open(QIODevice::WriteOnly);
         letter.write(WordTemplate(u"<p>{Name '?'Name}</p>"_s));

@@ -31,9 +31,9 @@ struct WordWriters : Practice {
         first.Open(u"SELECT * FROM tblMain"_s, db.Con(), Recordset::Keyset, Recordset::Optimistic);
         first.Fields(u"PhotoPic"_s).SetValue(TestPicture(100));
         first.Update();
-        db.UpdateFieldCaption(u"tblMain"_s, u"Born"_s, u"Дата рождения"_s);
-        db.UpdateTableCaption(u"tblVisits"_s, u"Визиты"_s, true);
-        db.UpdateSubTables(
+        db.StoreFieldCaption(u"tblMain"_s, u"Born"_s, u"Дата рождения"_s);
+        db.StoreTableCaption(u"tblVisits"_s, u"Визиты"_s, true);
+        db.StoreSubTables(
             db.UserID(), u"qdfMain"_s,
             SubTableDefinition::ToText(
                 {{.table = u"tblVisits"_s, .boundField = u"MainID"_s, .mainTableField = u"ID"_s}}));

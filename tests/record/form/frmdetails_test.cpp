@@ -29,7 +29,7 @@ struct RecordForm : Patients {
         InstallGridWindows({});
     }
 
-    void Store(const QString& name, const QString& value) { db.UpdateDbSetting(name, value); }
+    void Store(const QString& name, const QString& value) { db.StoreSetting(name, value); }
     void OpenGrid(const QString& filters = {}) {
         grid.resize(900, 600);
         grid.show();

@@ -20,7 +20,7 @@ struct UpkeepDialogs : Practice {
     UpkeepDialogs() {
         db.Con().Execute(u"INSERT INTO tblMain (ID, Name) VALUES (5, 'Иванова')"_s);
         db.Con().Execute(u"INSERT INTO tblVisits (MainID) VALUES (5)"_s);
-        db.UpdateTableCaption(u"tblMain"_s, u"Пациенты (все)"_s);
+        db.StoreTableCaption(u"tblMain"_s, u"Пациенты (все)"_s);
     }
     ~UpkeepDialogs() override {
         UnloadFormsExcept({});

@@ -1,4 +1,3 @@
-#include "db/currenterror.h"
 #include "db/schema/columns.h"
 #include "db/schema/design/fieldsaving.h"
 #include "db/schema/views.h"
@@ -48,13 +47,13 @@ void ShowViewInstead(const QString& table, const QString& view) {
         if (name.endsWith(u".VisibleTabs")) {
             VisibleTabs tabs = VisibleTabs::FromText(value);
             std::replace(tabs.others.begin(), tabs.others.end(), table, view);
-            Require(db.UpdateOwnSetting(name, tabs.ToText()));
+            db.StoreOwnSetting(name, tabs.ToText());
         } else if (name.endsWith(u".SubTables")) {
             std::vector<SubTableDefinition> subTables = SubTableDefinition::FromText(value);
             for (SubTableDefinition& subTable : subTables)
                 if (subTable.table == table)
                     subTable.table = view;
-            Require(db.UpdateOwnSetting(name, SubTableDefinition::ToText(subTables)));
+            db.StoreOwnSetting(name, SubTableDefinition::ToText(subTables));
         }
     }
 }
@@ -67,7 +66,7 @@ void CreateViewForTable(const QString& table, const QString& view) {
     for (const QString& field : GetTableFieldNames(table))
         columns += QuoteName(field);
     ReplaceView(view, u"SELECT %1 FROM %2"_s.arg(columns.join(u", "), QuoteName(table)));
-    Require(CDb::Instance().CopyTableDbSettings(table, view));
+    CDb::Instance().CopyTableSettings(table, view);
     ShowViewInstead(table, view);
 }
 

@@ -328,9 +328,9 @@ struct Outcome {
     void Write() const {
         CDb& db = CDb::Instance();
         for (const QString& name : deleted)
-            Require(db.DeleteDbSetting(name));
+            db.StoreOwnSetting(name, {});
         for (const auto& [name, value] : written)
-            Require(db.UpdateOwnSetting(name, value));
+            db.StoreOwnSetting(name, value);
     }
 };
 

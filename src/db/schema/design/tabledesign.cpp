@@ -1,6 +1,5 @@
 #include "db/schema/design/tabledesign.h"
 
-#include "db/currenterror.h"
 #include "db/host.h"
 #include "db/schema/columns.h"
 #include "db/schema/design/fielddesign.h"
@@ -114,7 +113,7 @@ void CreateStoredTable(const TableDesign& table) {
         fields.push_back({field.name, field.type});
     db.Con().Execute(BuildCreateTableSql(table.name, fields, Engine::File));
     for (const TableDesign::Field& field : table.fields)
-        Require(db.UpdateFieldCaption(table.name, field.name, field.caption, true));
+        db.StoreFieldCaption(table.name, field.name, field.caption, true);
 }
 
 }  // namespace
@@ -165,7 +164,7 @@ void CreateTable(const TableDesign& design) {
             ReplaceViewAsTyped(table.name, table.sql);
         else
             CreateStoredTable(table);
-        Require(CDb::Instance().UpdateTableCaption(table.name, table.caption));
+        CDb::Instance().StoreTableCaption(table.name, table.caption);
     });
     Host::Installed().RefreshTablesMenu();
 }

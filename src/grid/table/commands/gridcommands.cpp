@@ -71,7 +71,7 @@ void ShowTree(MyGrid& grid, bool show) {
     if (grid.ChooseMode())
         settings.SaveOwnValue(u"TreeVisible"_s, value);
     else
-        settings.SaveUserValue(u"TreeVisible"_s, value, {u"0"_s, true});
+        settings.SaveUserValue(u"TreeVisible"_s, value);
     // A tree that nobody sees narrows no table.
     if (narrowed)
         grid.Refresh({.statusText = u"Обновление..."_s, .keepPoz = true, .refreshTree = true});

@@ -13,8 +13,8 @@
 using namespace Qt::StringLiterals;
 
 TEST_F(Practice, DeletingAFieldTellsWhatIsLost) {
-    db.UpdateTableCaption(u"tblVisits"_s, u"Визиты"_s);
-    db.UpdateDbSetting(u"tblMain.City.Caption"_s, u"Город"_s);
+    db.StoreTableCaption(u"tblVisits"_s, u"Визиты"_s);
+    db.StoreSetting(u"tblMain.City.Caption"_s, u"Город"_s);
     db.Con().Execute(u"CREATE VIEW qdfTowns AS SELECT ID, City FROM tblMain"_s);
     const struct {
         QString table;

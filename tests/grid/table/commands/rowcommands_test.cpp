@@ -135,8 +135,8 @@ TEST_F(Records, BelowTakeNothingThatMayOnlyBeRead) {
     for (const QString& city : {u"Ржев"_s, u"Ржев"_s})
         db.Con().Execute(u"INSERT INTO tblCities (City) VALUES ('%1')"_s.arg(city));
     const auto deleteCity = [&](const QString& readOnly) {
-        db.UpdateDbSetting(u"tblCities.SubTables"_s,
-                           u"qdfMain|Один-ко-многим|City|=|City||"_s + readOnly);
+        db.StoreSetting(u"tblCities.SubTables"_s,
+                        u"qdfMain|Один-ко-многим|City|=|City||"_s + readOnly);
         Open(u"tblCities"_s);
         Press(u"Delete"_s);
         return Left().section(u'|', 0, 0);
@@ -199,7 +199,7 @@ TEST_F(Records, AreEditedInAFormWhereTheGridCannot) {
         EXPECT_EQ(forms.opened, QStringList({u"Edit"_s, u"Add"_s}));
         EXPECT_EQ(told.questions.size(), 2);
     }
-    db.UpdateDbSetting(u"tblMain.EditInForm"_s, u"1"_s);
+    db.StoreSetting(u"tblMain.EditInForm"_s, u"1"_s);
     Open(u"tblMain"_s);
     EXPECT_FALSE(grid.MainToolbar().findChild<QAction*>(u"Add"_s)->isVisible());
 }
@@ -216,7 +216,7 @@ TEST_F(Records, AreDuplicatedWithChosenRows) {
     EXPECT_EQ(BuildDuplicateConfirmation(grid.MainGrid()),
               u"Дублировать текущую запись (ID=5) из таблицы \"qdfMain\" (qdfMain)?");
 
-    db.UpdateDbSetting(u"qdfMain.Name.Required"_s, u"1"_s);
+    db.StoreSetting(u"qdfMain.Name.Required"_s, u"1"_s);
     grid.OpenGrid();
     DuplicateRow(grid);
     EXPECT_EQ(grid.RecordCount(), 5);

@@ -1,0 +1,79 @@
+#include "db/settings/knownsettings.h"
+
+#include "db/upkeep/folders.h"
+#include "sql/server/connectionstring.h"
+#include "util/machine/regstore.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+using Scope = KnownSetting::Scope;
+using Kind = KnownSetting::Kind;
+
+const KnownSetting catalogue[] = {
+    {u"Multiuser"_s, Scope::Mode},
+    {u"UpdatesHistory"_s, Scope::Mode},
+    {u"EditInForm"_s, Scope::Common},
+    {u"RefreshByTimer"_s, Scope::Common},
+    {u"RefreshByTimerSeconds"_s, Scope::Common, Kind::Number, u"60"_s},
+    {u"SometimesCompact"_s, Scope::Common, Kind::Switch, u"1"_s},
+    {u"DoBackup"_s, Scope::Common, Kind::Switch, u"1"_s},
+    {u"BackupFolder"_s, Scope::Common, Kind::Folder, {}},
+    {u"BackupFolderMaxFiles"_s, Scope::Common, Kind::Number, u"30"_s},
+    {u"DocumentsFolder"_s, Scope::Common, Kind::Folder, {}},
+    {u"TemplatesFolder"_s, Scope::Common, Kind::Folder, {}},
+    {u"ConnectionString"_s, Scope::Machine, Kind::Connection,
+     defaultFileConnectionString.toString()},
+    {u"ShowDbList"_s, Scope::Machine, Kind::Switch, u"1"_s},
+    {u"FilterButtonsVisible"_s, Scope::Personal},
+    {u"AutoRefresh"_s, Scope::Personal, Kind::Switch, u"1"_s},
+    {u"FilterLookups"_s, Scope::Personal, Kind::Switch, u"1"_s},
+    {u"BuildTreeAfterFilters"_s, Scope::Personal},
+    {u"KeepPoz"_s, Scope::Personal},
+    {u"AllowGrouping"_s, Scope::Personal},
+    {u"ScalePictures"_s, Scope::Personal},
+
+    {u"BackupFileFormula"_s, Scope::Other, Kind::Text, u"FORMAT(NOW, 'yyyy-mm-dd') & '.mdb'"_s},
+    {u"ConfirmBackup"_s, Scope::Other},
+    {u"CellTipsDelay"_s, Scope::Other, Kind::Number, u"1000"_s},
+
+    // Of a table.
+    {u"FontName"_s, Scope::Other, Kind::Text, u"MS Sans Serif"_s},
+    {u"FontSize"_s, Scope::Other, Kind::Number, u"8.25"_s},
+    {u"HeadLines"_s, Scope::Other, Kind::Number, u"1"_s},
+    {u"GridTipVisible"_s, Scope::Other},
+    {u"FloatingEditor"_s, Scope::Other},
+    {u"Tumbnails"_s, Scope::Other},
+
+    // Of a table and a user.
+    {u"GridRowHeight"_s, Scope::Other, Kind::Number, u"225"_s},
+    {u"ShowFieldsInContextMenu"_s, Scope::Other, Kind::Switch, u"1"_s},
+    {u"AllowColSizing"_s, Scope::Other, Kind::Switch, u"1"_s},
+    {u"AllowColMove"_s, Scope::Other, Kind::Switch, u"1"_s},
+    {u"AllowSort"_s, Scope::Other, Kind::Switch, u"1"_s},
+    {u"RightPanelVisible"_s, Scope::Other},
+    {u"TreeVisible"_s, Scope::Other},
+    {u"ToolbarCaptionsVisible"_s, Scope::Other, Kind::Number},
+    {u"DoNotAskNamesakeFields"_s, Scope::Other},
+};
+
+}  // namespace
+
+std::span<const KnownSetting> KnownSettings() {
+    return catalogue;
+}
+
+QString DefaultOfSetting(const QString& name) {
+    const QStringView key = QStringView(name).sliced(name.lastIndexOf(u'.') + 1);
+    const auto* setting = std::ranges::find(catalogue, key, &KnownSetting::key);
+    if (setting == std::end(catalogue))
+        return {};
+    return setting->kind == Kind::Folder ? GetDefaultFolder(setting->key) : setting->defaultValue;
+}
+
+QString GetMachineSetting(const QString& name) {
+    return GetRegSetting(name, DefaultOfSetting(name));
+}
