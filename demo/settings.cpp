@@ -193,7 +193,7 @@ private:
         for (const auto& [key, flag] : flags)
             Set(prefix % key, field.*flag ? u"1" : u"");
         Set(prefix % u".OtherTableFieldInput", field.otherTable.isEmpty() ? u"" : u"1");
-        Check(m_db.UpdateLinkButton(table, name, field.linkButton));
+        Check(m_db.UpdateLinkButton(table, name, int(field.linkButton)));
     }
 
     void SetUpForm(const TablePlan& plan) {

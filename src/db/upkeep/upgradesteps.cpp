@@ -104,7 +104,7 @@ void ConvertButtons() {
     for (const auto& [name, value] : SettingsLike(u"%.Buttons"_s)) {
         for (const QString& field : value.split(u'|'))
             Require(db.UpdateLinkButton(TableOf(name), field.trimmed(),
-                                        GuessLinkButton(field.trimmed())));
+                                        int(GuessLinkButton(field.trimmed()))));
         Require(db.DeleteDbSetting(name));
     }
 }
