@@ -185,7 +185,7 @@ private:
         for (const auto& [key, flag] : flags)
             Set(prefix % key, field.*flag ? u"1" : u"");
         Set(prefix % u".OtherTableFieldInput", field.otherTable.isEmpty() ? u"" : u"1");
-        m_db.StoreLinkButton(table, name, field.linkButton);
+        m_db.StoreLinkButton(table, name, int(field.linkButton));
     }
 
     void SetUpForm(const TablePlan& plan) {

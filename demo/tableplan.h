@@ -1,5 +1,7 @@
 #pragma once
 
+#include "util/files/linkkind.h"
+
 #include <QString>
 #include <QStringView>
 
@@ -28,7 +30,7 @@ struct FieldPlan {
     bool sortLookups = false;
     bool wrapText = false;
     QStringView unique = {};  ///< "1" refuses a second one, "2" warns
-    int linkButton = 0;
+    LinkKind linkButton = LinkKind::None;
 
     QStringView formula = {};
     // Or shown from another table, which `foreignKey` finds by its ID; the user may choose there.

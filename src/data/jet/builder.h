@@ -1,6 +1,7 @@
 #pragma once
 
 #include "data/jet/syntax.h"
+#include "data/jet/totals.h"
 #include "data/jet/typed.h"
 
 #include <QStringList>
@@ -197,8 +198,6 @@ private:
     QStringList m_reads;
 };
 
-/// Returns whether the expression contains a total outside sub-selects.
-bool HasTotal(const Expression& expression);
 /// Returns whether the expression contains a sub-select.
 bool HasSubselect(const Expression& expression);
 

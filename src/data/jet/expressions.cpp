@@ -18,13 +18,6 @@ namespace {
 
 using Kind = Expression::Kind;
 
-constexpr const char16_t* totals[] = {u"COUNT", u"SUM", u"AVG", u"MIN", u"MAX", u"FIRST", u"LAST"};
-
-bool IsTotal(const QString& function) {
-    return std::any_of(std::begin(totals), std::end(totals),
-                       [&](const char16_t* total) { return function == QStringView(total); });
-}
-
 QByteArray Quoted(const QString& text) {
     return '\'' + text.toUtf8().replace('\'', "''") + '\'';
 }
@@ -36,6 +29,10 @@ QByteArray WrittenNumber(double number) {
 
 [[noreturn]] void WrongArguments(const QString& function) {
     throw DbError::Syntax(u"неверное число аргументов у функции %1"_s.arg(function));
+}
+
+[[noreturn]] void UnknownFunction(const QString& function) {
+    throw DbError::Syntax(u"функция '%1' неизвестна"_s.arg(function));
 }
 
 void RequireArguments(const Expression& call, size_t least, size_t most) {
@@ -68,12 +65,6 @@ int NumberType(int argument) {
 }
 
 }  // namespace
-
-bool HasTotal(const Expression& expression) {
-    if (expression.kind == Kind::Function && IsTotal(expression.name))
-        return true;
-    return std::any_of(expression.arguments.begin(), expression.arguments.end(), HasTotal);
-}
 
 bool HasSubselect(const Expression& expression) {
     return expression.query ||
@@ -350,7 +341,7 @@ Typed Builder::WriteFunction(const Expression& expression, Scope& scope) {
 
     const Function* function = FindFunction(name);
     if (!function)
-        throw DbError::Syntax(u"функция '%1' неизвестна"_s.arg(name));
+        UnknownFunction(name);
     const QByteArrayView kinds(function->arguments);
     const qsizetype bar = kinds.indexOf('|');
     const size_t least = bar < 0 ? kinds.size() : bar;
@@ -398,6 +389,8 @@ Typed Builder::WriteTotal(const Expression& expression, Scope& scope) {
     if (name == u"FIRST" || name == u"LAST")
         return Typed::Calculated("jet_" + name.toLatin1().toLower() + '(' + plain + ')', value.type,
                                  value.size);
+    if (name != u"SUM" && name != u"AVG")
+        UnknownFunction(name);
     // SQLite adds whole numbers exactly. Money and fractions need functions of this program.
     if (Ado::IsWhole(value.type) || value.type == Ado::Boolean)
         return Typed::Calculated(name.toLatin1() + '(' + plain + ')', Ado::Double);

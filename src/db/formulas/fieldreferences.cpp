@@ -8,6 +8,7 @@
 #include "db/tables/tables.h"
 #include "sql/fieldtypes.h"
 #include "sql/text/references.h"
+#include "util/text/literals.h"
 #include "util/text/parts.h"
 #include "util/text/quote.h"
 #include "util/values/number.h"
@@ -20,7 +21,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 QString Literal(const QVariant& value, int type, bool forStoring = false) {
-    return ToDbLiteral(value, type, forStoring ? u"NULL" : u"0");
+    return ToSqlLiteral(value, type, forStoring ? u"NULL" : u"0");
 }
 
 /// A count or an average is a number with all its decimals, whatever the type of its column.

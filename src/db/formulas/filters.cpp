@@ -78,11 +78,9 @@ FilterField GetFilterField(const QString& table, const QString& name) {
 
 FilterOptions GetFilterOptions(bool splitAlternatives) {
     return {.splitAlternatives = splitAlternatives,
-            .constant =
-                [](const QString& name, const QString& defaultValue) {
-                    return CDb::Instance().GetGlobalConstant(name, defaultValue);
-                },
-            .engine = CDb::Instance().DbEngine()};
+            .constant = [](const QString& name, const QString& defaultValue) {
+                return CDb::Instance().GetGlobalConstant(name, defaultValue);
+            }};
 }
 
 QString BuildFilterCondition(const FilterRow& row, const QString& table,

@@ -4,6 +4,7 @@
 #include "db/currenterror.h"
 #include "db/tables/fields.h"
 #include "sql/text/rewriting.h"
+#include "util/text/literals.h"
 #include "util/values/adotype.h"
 
 using namespace Qt::StringLiterals;
@@ -16,7 +17,7 @@ QString ValueOf(const QString& select) {
     // No literal holds a picture: the database copies it itself.
     if (type == Ado::LongVarBinary)
         return u'(' + select + u')';
-    return ToDbLiteral(connection.QueryValue(select), type, u"NULL");
+    return ToSqlLiteral(connection.QueryValue(select), type, u"NULL");
 }
 
 }  // namespace

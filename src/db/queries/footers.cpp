@@ -26,8 +26,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString count = u"Общее количество"_s;
-
 struct Total {
     FooterQuery::Column column;
     QString operation = {};
@@ -35,19 +33,11 @@ struct Total {
     QString item = {};
     /// A formula that must be evaluated by itself.
     QString formula = {};
+    bool isCount = false;
     QVariant value = {};
     QString text = {};
 };
 using ColumnTotals = std::vector<Total>;
-
-QString AggregateOf(const QString& operation) {
-    static const QHash<QString, QString> aggregates = {{u"Сумма"_s, u"SUM"_s},
-                                                       {u"Среднее арифметическое"_s, u"AVG"_s},
-                                                       {u"Минимальное значение"_s, u"MIN"_s},
-                                                       {u"Максимальное значение"_s, u"MAX"_s},
-                                                       {count, u"COUNT"_s}};
-    return aggregates.value(operation);
-}
 
 QString FormulaOf(const QString& operation) {
     const QString formula = CutAnyPrefix(operation, true, {u"Формула: "_s, u"FORMULA: "_s});
@@ -60,14 +50,11 @@ QString FormulaOf(const QString& operation) {
 /// own says itself what it is about.
 bool AddsUp(const QString& formula) {
     const SqlText text(formula);
-    bool adds = false;
     for (size_t i = 0; i < text.Size(); ++i) {
         if (text.IsWord(i, u"SELECT"))
             return false;
-        for (const QStringView aggregate : {u"SUM", u"AVG", u"MIN", u"MAX", u"COUNT"})
-            adds |= text.IsWord(i, aggregate) && text.IsSymbol(i + 1, u"(");
     }
-    return adds;
+    return text.HasTotal();
 }
 
 ColumnTotals FindTotals(const FooterQuery& query) {
@@ -84,8 +71,9 @@ ColumnTotals FindTotals(const FooterQuery& query) {
             continue;
         Total total{
             .column = *column, .operation = line.operation, .formula = FormulaOf(line.operation)};
-        if (const QString aggregate = AggregateOf(line.operation); !aggregate.isEmpty()) {
-            total.item = aggregate + u'(' + QuoteName(column->field) + u')';
+        if (const TotalsOperation* operation = TotalsOperation::Find(line.operation)) {
+            total.item = operation->function.toString() + u'(' + QuoteName(column->field) + u')';
+            total.isCount = operation->function == u"COUNT";
         } else if (AddsUp(total.formula)) {
             total.item =
                 u'(' +
@@ -116,7 +104,7 @@ std::optional<double> NumberOf(const Total& total, const QVariant& value) {
 QString ShownText(const Total& total, const QVariant& value) {
     const std::optional<double> number = NumberOf(total, value);
     // A count does not take the format of its column: it is no amount of money.
-    if (number && (total.operation == count || total.column.type == Ado::Boolean))
+    if (number && (total.isCount || total.column.type == Ado::Boolean))
         return NumberText(*number);
     const QString& format = total.column.format;
     // A number as it is stored: an average would have a tail of digits.

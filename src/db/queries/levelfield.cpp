@@ -3,6 +3,7 @@
 #include "db/queries/viewquery.h"
 #include "db/tables/fields.h"
 #include "sql/text/sqlname.h"
+#include "util/text/literals.h"
 #include "util/text/patterns.h"
 #include "util/text/quote.h"
 #include "util/values/value.h"
@@ -35,7 +36,7 @@ QString LevelField::Condition(const QVariant& value) const {
         // A field that was emptied may hold either.
         return isEmpty ? u"%1 IS NULL OR %1 = ''"_s.arg(field)
                        : field + u" = "_s + QuoteValue(Values::ToText(value));
-    return isEmpty ? field + u" IS NULL"_s : field + u" = "_s + ToDbLiteral(value, type);
+    return isEmpty ? field + u" IS NULL"_s : field + u" = "_s + ToSqlLiteral(value, type);
 }
 
 QString LevelField::NodeText(const QVariant& value) const {

@@ -7,6 +7,7 @@
 #include "db/users/rights.h"
 #include "sql/filters/filtercondition.h"
 #include "sql/text/sqlname.h"
+#include "util/text/literals.h"
 
 #include <QRegularExpression>
 
@@ -51,7 +52,7 @@ std::optional<SubTableQuery> SubTableQuery::For(const QString& mainTable, const 
 }
 
 void SubTableQuery::SetMainValue(const QVariant& mainValue) {
-    value = valueType == 0 ? QString() : ToDbLiteral(mainValue, valueType);
+    value = valueType == 0 ? QString() : ToSqlLiteral(mainValue, valueType);
 }
 
 QString SubTableQuery::Where() const {

@@ -9,6 +9,7 @@
 #include "db/tables/keyfield.h"
 #include "db/users/rights.h"
 #include "sql/text/sqlname.h"
+#include "util/text/literals.h"
 #include "util/values/value.h"
 
 using namespace Qt::StringLiterals;
@@ -19,7 +20,7 @@ namespace {
 QString LiteralOf(const RecordView& record, const QString& field) {
     const std::optional<ViewField> shown = record.FindField(field);
     const auto value = shown ? Values::Convert(shown->value, shown->type) : std::nullopt;
-    return value && !Values::ToText(*value).isEmpty() ? ToDbLiteral(*value, shown->type)
+    return value && !Values::ToText(*value).isEmpty() ? ToSqlLiteral(*value, shown->type)
                                                       : QString();
 }
 

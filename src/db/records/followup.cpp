@@ -11,8 +11,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int fileLink = 1;
-
 void Unite(QStringList& texts, const QStringList& others) {
     texts += others;
     texts.removeDuplicates();
@@ -22,8 +20,8 @@ std::vector<TriggerRun::Rename> ChangedLinks(const RecordChange& change,
                                              const TableSettings& settings) {
     std::vector<TriggerRun::Rename> links;
     for (const RecordChange::FieldChange& each : change.fields) {
-        if (!change.isNew &&
-            CDb::Instance().GetLinkButton(change.table, each.field, &settings.All()) == fileLink)
+        if (!change.isNew && CDb::Instance().GetLinkButton(change.table, each.field,
+                                                           &settings.All()) == int(LinkKind::File))
             links.push_back({each.oldValue.toString(), each.newValue.toString()});
     }
     return links;
@@ -64,6 +62,6 @@ bool FinishFollowUp(const FollowUp& followUp) {
         Messages::Installed().ShowMessage(
             u"Запись сохранена.\n\n"_s + followUp.failures.join(u"\n\n"), Messages::Icon::Warning);
     for (const TriggerRun::Rename& link : followUp.changedLinks)
-        RenameStoredFile(fileLink, link.newPath, link.oldPath, true);
+        RenameStoredFile(LinkKind::File, link.newPath, link.oldPath, true);
     return FinishTriggers(followUp.triggers);
 }

@@ -4,6 +4,7 @@
 #include "db/records/confidential.h"
 #include "db/tables/fields.h"
 #include "sql/filters/dateliterals.h"
+#include "util/text/literals.h"
 #include "util/text/quote.h"
 #include "util/values/clock.h"
 #include "util/values/value.h"
@@ -21,10 +22,10 @@ QString ShownValue(const RecordChange& change, const QString& field, const QVari
 void AddUpdateHistoryRecord(const UpdateHistoryRecord& record) {
     constexpr int columnSize = 255;
     CDb& db = CDb::Instance();
-    QStringList values = {ToSqlDateTimeLiteral(Values::Now(), DateQuote(db.DbEngine()), true)};
+    QStringList values = {ToSqlDateTimeLiteral(Values::Now(), u'#', true)};
     for (const QString& text : {record.table, record.field, record.oldValue, record.newValue})
         values += QuoteValue(text.left(columnSize));
-    values += {ToDbLiteral(record.key, Ado::Integer, u"NULL"), QString::number(record.userId)};
+    values += {ToSqlLiteral(record.key, Ado::Integer, u"NULL"), QString::number(record.userId)};
     db.Con().Execute(
         u"INSERT INTO tblUpdatesHistory (UpdateTime, TableName, FieldName, OldValue, "
         u"NewValue, KeyFieldID, UserID) VALUES ("_s +

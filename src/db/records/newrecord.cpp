@@ -6,6 +6,7 @@
 #include "db/tables/fields.h"
 #include "sql/text/selectlist.h"
 #include "sql/text/sqlname.h"
+#include "util/text/literals.h"
 #include "util/values/compare.h"
 #include "util/values/value.h"
 
@@ -19,7 +20,7 @@ bool HasRecordWith(const QString& table, const QString& field, const QVariant& v
     if (stored.field.isEmpty())
         stored = {table, field};
     const QString literal =
-        ToDbLiteral(value, GetFieldType(stored.table, stored.field).type, u"NULL");
+        ToSqlLiteral(value, GetFieldType(stored.table, stored.field).type, u"NULL");
     const QString sql = u"SELECT TOP 1 1 FROM %1 WHERE %2 = %3"_s.arg(
         QuoteName(stored.table), QuoteName(stored.field), literal);
     return Values::HasValue(CDb::Instance().Con().QueryValue(sql));

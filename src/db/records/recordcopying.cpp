@@ -11,6 +11,7 @@
 #include "db/tables/tables.h"
 #include "db/users/rights.h"
 #include "sql/text/sqlname.h"
+#include "util/text/literals.h"
 #include "util/text/quote.h"
 #include "util/values/compare.h"
 #include "util/values/value.h"
@@ -132,7 +133,7 @@ void CopyLinkedRows(const LinkedRows& linked, const QVariant& oldKey, const QVar
     for (const QString& field : linked.linkFields)
         copy.Set(field,
                  u"IIF(%1, %2, %3)"_s.arg(RowSet::WithValues(table, field, {oldKey}).condition,
-                                          ToDbLiteral(newKey, GetFieldType(table, field).type),
+                                          ToSqlLiteral(newKey, GetFieldType(table, field).type),
                                           QuoteName(field)));
     copy.Run(linked.rows);
 }
@@ -229,7 +230,7 @@ QVariant RecordCopying::CopyRecord(const RowSet& original) const {
         const bool isFree =
             !value.isEmpty() && RowSet::WithValues(m_baseTable, key.name, {value}).Count() == 0;
         newKey = isFree ? value : FreeKey(m_baseTable, key, m_key);
-        copy.Set(key.name, ToDbLiteral(newKey, key.type));
+        copy.Set(key.name, ToSqlLiteral(newKey, key.type));
     }
     copy.Run({m_baseTable, KeyCondition(m_baseTable, m_key)});
     return key.counter ? connection.Identity() : newKey;

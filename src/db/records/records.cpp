@@ -12,6 +12,7 @@
 #include "sql/filters/dateliterals.h"
 #include "sql/text/sqlname.h"
 #include "util/messages.h"
+#include "util/text/literals.h"
 #include "util/text/patterns.h"
 #include "util/text/quote.h"
 #include "util/values/compare.h"
@@ -52,9 +53,9 @@ QString StoredLiteral(const QString& literal, const QString& table, const FieldS
         return QuoteValue(isCutPath ? QString() : text.left(field.size));
     }
     if (Ado::IsDate(field.type) && value.typeId() == QMetaType::QString)
-        return ToSqlDateLiteral(value, DateQuote(CDb::Instance().DbEngine()));
-    return ToDbLiteral(Values::Convert(value, field.type).value_or(Values::Null()), field.type,
-                       u"NULL");
+        return ToSqlDateLiteral(value);
+    return ToSqlLiteral(Values::Convert(value, field.type).value_or(Values::Null()), field.type,
+                        u"NULL");
 }
 
 struct ChosenRows {

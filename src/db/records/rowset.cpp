@@ -7,6 +7,7 @@
 #include "db/users/rights.h"
 #include "sql/filters/filtercondition.h"
 #include "sql/text/sqlname.h"
+#include "util/text/literals.h"
 #include "util/text/quote.h"
 #include "util/values/compare.h"
 #include "util/values/value.h"
@@ -25,7 +26,7 @@ RowSet RowSet::WithValues(const QString& table, const QString& field, const QVar
         if (Ado::IsText(type))
             literals += QuoteValue(text);
         else if (const std::optional<QVariant> converted = Values::Convert(value, type))
-            literals += ToDbLiteral(*converted, type);
+            literals += ToSqlLiteral(*converted, type);
     }
     if (literals.isEmpty())
         return {table, matchesNothing.toString()};

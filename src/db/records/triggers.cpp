@@ -170,9 +170,8 @@ TriggerRun RunTriggers(const RecordChange& change) {
 }
 
 bool FinishTriggers(const TriggerRun& run) {
-    constexpr int fileLink = 1;
     for (const TriggerRun::Rename& rename : run.renames)
-        RenameStoredFile(fileLink, rename.newPath, rename.oldPath, false);
+        RenameStoredFile(LinkKind::File, rename.newPath, rename.oldPath, false);
     for (const QString& path : run.filesToOpen)
         Host::Installed().OpenFileInShell(path, u"Триггеры"_s);
     if (run.failure) {

@@ -8,6 +8,7 @@
 #include "db/users/rights.h"
 #include "sql/text/sqlname.h"
 #include "util/messages.h"
+#include "util/text/literals.h"
 #include "util/text/quote.h"
 #include "util/values/value.h"
 
@@ -47,7 +48,7 @@ void CheckUniqueValue(const TableSettings& settings, const QString& field, const
     QString isSame = QuoteName(field) + u" = "_s + ValueToSqlForField(value, table, field);
     if (Values::HasValue(key))
         isSame += u" AND "_s + QuoteName(keyField) + u" <> "_s +
-                  ToDbLiteral(key, GetFieldType(table, keyField).type);
+                  ToSqlLiteral(key, GetFieldType(table, keyField).type);
     const QString from = u" FROM "_s + QuoteName(table) + u" WHERE "_s;
     const qint64 count = ExecuteSql(u"SELECT COUNT(1)"_s + from + isSame).value.toLongLong();
     if (count == 0)

@@ -6,6 +6,7 @@
 #include "db/tables/fields.h"
 #include "sql/fieldtypes.h"
 #include "sql/text/clauses.h"
+#include "util/files/linkkind.h"
 #include "util/text/parts.h"
 #include "util/text/replace.h"
 #include "util/values/format.h"
@@ -104,5 +105,6 @@ QString GetLinkButtonsText(const QString& table) {
     if (table.trimmed().isEmpty())
         return {};
     const QString buttons = CDb::Instance().GetDbSetting(table + u".LinkButtons"_s);
-    return GetTextAfterLast(GetTextBefore(buttons, u"=1"), u" ", {.whole = true}).trimmed();
+    const QString fileLink = u'=' + QString::number(int(LinkKind::File));
+    return GetTextAfterLast(GetTextBefore(buttons, fileLink), u" ", {.whole = true}).trimmed();
 }

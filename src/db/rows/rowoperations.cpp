@@ -8,6 +8,7 @@
 #include "sql/fieldtypes.h"
 #include "sql/text/clauses.h"
 #include "sql/text/sqlname.h"
+#include "util/text/literals.h"
 #include "util/text/match.h"
 #include "util/values/value.h"
 
@@ -127,7 +128,7 @@ QString UpdateCurrentRecordField(Recordset* rows, const QString& field, const QV
     const bool isPassword = index >= 0 && IsPasswordField(rows->Fields(index));
     const QVariant stored = isPassword ? ToStoredPassword(Values::ToText(value)) : value;
     // An empty number is stored as such, not as 0.
-    const QString literal = ToDbLiteral(stored, GetFieldTypeInRecordset(rows, field), u"NULL");
+    const QString literal = ToSqlLiteral(stored, GetFieldTypeInRecordset(rows, field), u"NULL");
     return u"UPDATE %1 SET %2 = %3 WHERE %4 = %5"_s.arg(
         ToSqlName(GetSqlSourceTable(rows->Source())), ToSqlName(field), literal,
         ToSqlName(keyField), FieldValueToSql(keyValue, rows, keyField));

@@ -48,7 +48,8 @@ FieldProperties ReadFieldProperties(const QString& table, const QString& field) 
     const TableSettings settings(table);
     FieldProperties properties{
         .caption = CaptionOf(table, field),
-        .linkButton = CDb::Instance().GetLinkButton(table, field, &settings.All()),
+        .linkButton =
+            LinkKindFromNumber(CDb::Instance().GetLinkButton(table, field, &settings.All())),
         .lookups = LookupsFromText(settings.FieldValue(field, u"Lookups"_s))};
     for (const auto& [key, text] : texts)
         properties.*text = settings.FieldValue(field, key.toString());
@@ -80,7 +81,7 @@ void WriteFieldProperties(const QString& table, const QString& field,
     if (const int unique = int(properties.unique); properties.unique != before.unique)
         write(u"Unique", unique == 0 ? QString() : QString::number(unique));
     if (properties.linkButton != before.linkButton) {
-        db.StoreLinkButton(table, field, properties.linkButton);
+        db.StoreLinkButton(table, field, int(properties.linkButton));
         const QString buttons = table + u".LinkButtons"_s;
         WriteShared(buttons, db.ReadOwnSetting(buttons));
     }

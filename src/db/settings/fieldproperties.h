@@ -1,5 +1,7 @@
 #pragma once
 
+#include "util/files/linkkind.h"
+
 #include <QString>
 #include <QStringList>
 
@@ -12,8 +14,7 @@ struct FieldProperties {
     QString caption = {};
     QString description = {};
     QString format = {};
-    /// 0 none, 1 file, 2 site, 3 e-mail, 4 telephone, 5 other.
-    int linkButton = 0;
+    LinkKind linkButton = LinkKind::None;
     bool wrapText = false;
 
     /// A literal, a phrase such as "Текущая дата", or "FORMULA: " and an expression.

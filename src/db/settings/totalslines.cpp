@@ -2,6 +2,22 @@
 
 #include <QStringList>
 
+#include <algorithm>
+
+std::span<const TotalsOperation> TotalsOperation::All() {
+    static constexpr TotalsOperation operations[] = {
+        {u"Сумма", u"SUM", false},         {u"Среднее арифметическое", u"AVG", false},
+        {u"Минимальное значение", u"MIN"}, {u"Максимальное значение", u"MAX"},
+        {u"Общее количество", u"COUNT"},
+    };
+    return operations;
+}
+
+const TotalsOperation* TotalsOperation::Find(const QString& name) {
+    const auto found = std::ranges::find(All(), name, &TotalsOperation::name);
+    return found == All().end() ? nullptr : &*found;
+}
+
 TotalsLines TotalsFromText(const QString& text) {
     TotalsLines lines;
     for (const QString& line : text.split(u'\r')) {

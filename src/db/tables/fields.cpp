@@ -3,7 +3,6 @@
 #include "db/currenterror.h"
 #include "db/dictionary.h"
 #include "db/passwords.h"
-#include "sql/filters/dateliterals.h"
 #include "sql/text/likewildcards.h"
 #include "sql/text/sqlname.h"
 #include "util/text/literals.h"
@@ -221,16 +220,12 @@ QString GetNewFieldCaption(const QString& table, const QString& base) {
     return largest == 0 ? start : base + QString::number(largest + 1);
 }
 
-QString ToDbLiteral(const QVariant& value, int type, QStringView emptyNumber) {
-    return ToSqlLiteral(value, type, emptyNumber, DateQuote(CDb::Instance().DbEngine()));
-}
-
 QString FieldValueToSql(const QVariant& value, Recordset* rows, const QString& field) {
     if (field.isEmpty())
         return Values::ToText(value);
-    return ToDbLiteral(value, GetFieldTypeInRecordset(rows, field));
+    return ToSqlLiteral(value, GetFieldTypeInRecordset(rows, field));
 }
 
 QString ValueToSqlForField(const QString& value, const QString& table, const QString& field) {
-    return ToDbLiteral(ToStoredValue(value, table, field), GetFieldType(table, field).type);
+    return ToSqlLiteral(ToStoredValue(value, table, field), GetFieldType(table, field).type);
 }

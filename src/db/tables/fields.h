@@ -92,8 +92,6 @@ QString ToStoredValue(const QString& value, const QString& table, const QString&
 
 // Values as SQL text for a field. Its type decides; see `ToSqlLiteral`.
 
-/// Writes dates as the open database's engine writes them.
-QString ToDbLiteral(const QVariant& value, int type, QStringView emptyNumber = u"0");
 QString FieldValueToSql(const QVariant& value, Recordset* rows, const QString& field);
 /// An empty number or yes/no becomes 0, and a password its hash.
 QString ValueToSqlForField(const QString& value, const QString& table, const QString& field);

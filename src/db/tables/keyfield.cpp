@@ -3,6 +3,7 @@
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
 #include "sql/text/sqlname.h"
+#include "util/text/literals.h"
 #include "util/values/compare.h"
 
 #include <algorithm>
@@ -47,5 +48,6 @@ QString KeyCondition(const QString& table, const QVariant& key) {
     const QString field = KeyFieldOf(table);
     if (field.isEmpty())
         throw DbError::ReadOnly(u"В таблице нет поля, по которому различаются записи."_s);
-    return QuoteName(field) + u" = "_s + ToDbLiteral(key, GetFieldType(table, field).type, u"NULL");
+    return QuoteName(field) + u" = "_s +
+           ToSqlLiteral(key, GetFieldType(table, field).type, u"NULL");
 }

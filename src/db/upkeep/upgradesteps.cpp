@@ -103,7 +103,8 @@ void ConvertButtons() {
     CDb& db = CDb::Instance();
     for (const auto& [name, value] : SettingsLike(u"%.Buttons"_s)) {
         for (const QString& field : value.split(u'|'))
-            db.StoreLinkButton(TableOf(name), field.trimmed(), GuessLinkButton(field.trimmed()));
+            db.StoreLinkButton(TableOf(name), field.trimmed(),
+                               int(GuessLinkButton(field.trimmed())));
         db.StoreOwnSetting(name, {});
     }
 }

@@ -114,17 +114,17 @@ QString AddOperationTypes(const QString& triggers) {
                                      u"</Field>\r\n<OperationType>SQL</OperationType>\r\n<Sql>"_s);
 }
 
-int GuessLinkButton(const QString& field) {
-    static const std::pair<int, QStringList> kinds[] = {
-        {1, {u"*Path*"_s, u"*File*"_s, u"*Doc"_s, u"Document#"_s}},
-        {2, {u"*web*"_s, u"*site*"_s, u"*www*"_s, u"*URL"_s}},
-        {3, {u"*mail*"_s}},
-        {4, {u"*Phone*"_s, u"*Fax*"_s}},
+LinkKind GuessLinkButton(const QString& field) {
+    static const std::pair<LinkKind, QStringList> kinds[] = {
+        {LinkKind::File, {u"*Path*"_s, u"*File*"_s, u"*Doc"_s, u"Document#"_s}},
+        {LinkKind::Web, {u"*web*"_s, u"*site*"_s, u"*www*"_s, u"*URL"_s}},
+        {LinkKind::Email, {u"*mail*"_s}},
+        {LinkKind::Phone, {u"*Phone*"_s, u"*Fax*"_s}},
     };
     for (const auto& [kind, patterns] : kinds)
         if (IsLikeAny(field, false, patterns))
             return kind;
-    return 1;
+    return LinkKind::File;
 }
 
 QString UpgradeToolbar(const QString& toolbar) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "util/files/linkkind.h"
+
 #include <QString>
 
 #include <functional>
@@ -24,8 +26,8 @@ QString UpgradeTreeLevels(const QString& levels,
 QString UpgradeTriggers(const QString& triggers);
 QString AddOperationTypes(const QString& triggers);
 
-/// Guesses from a field's name what its link button opens (see `CDb::GetLinkButton`).
-int GuessLinkButton(const QString& field);
+/// Guesses from a field's name what its link button opens.
+LinkKind GuessLinkButton(const QString& field);
 
 /// Converts buttons of six fields, the last of which was a file to open.
 QString UpgradeToolbar(const QString& toolbar);

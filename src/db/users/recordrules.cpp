@@ -21,7 +21,7 @@ bool IsUnreadable(const FieldTest& test) {
 }
 
 std::optional<QString> CompareWithExpression(const RecordPermissionRule& rule) {
-    const FilterOperator* op = FilterOperator::Find(rule.op.trimmed().isEmpty() ? u"="_s : rule.op);
+    const FilterOperator* op = FilterOperator::Find(rule.op);
     if (!op)
         return {};
     return QuoteName(rule.field) + u' ' + op->sql.toString() +

@@ -104,7 +104,7 @@ void frmAddField::LoadFieldProperties() {
 
 void frmAddField::ShowLooks(const FieldProperties& properties) {
     cboFormat->SetText(properties.format);
-    cboLinkButton->SetListIndex(properties.linkButton);
+    cboLinkButton->SetListIndex(int(properties.linkButton));
     chkWrapText->setChecked(properties.wrapText);
 }
 
@@ -121,7 +121,7 @@ FieldDesign frmAddField::WithInputs(FieldDesign field) const {
     field.properties.format = cboFormat->Text();
     field.properties.wrapText = chkWrapText->isChecked();
     if (cboLinkButton->ListIndex() >= 0)
-        field.properties.linkButton = cboLinkButton->ListIndex();
+        field.properties.linkButton = LinkKind(cboLinkButton->ListIndex());
     if (optTypeStored->isChecked())
         m_stored->StoreIn(field);
     else

@@ -87,12 +87,10 @@ QLayout* frmAddField::MakeLooks() {
                              [this](QPoint place) { frmTip::Show(*this, FormatTip(place)); });
     cboLinkButton = Named<ComboBox>("cboLinkButton");
     cboLinkButton->setSizeAdjustPolicy(QComboBox::AdjustToContents);
-    Offer(cboLinkButton, {{},
-                          u"Ссылка на файл"_s,
-                          u"Ссылка на сайт"_s,
-                          u"Ссылка на e-mail"_s,
-                          u"Ссылка на телефон"_s,
-                          u"Другая ссылка"_s});
+    QStringList links;
+    for (const LinkLook& look : LinkLook::All())
+        links += look.name.toString();
+    Offer(cboLinkButton, links);
     lblLinkButton = LabelFor(
         cboLinkButton, u"Ссылка:"_s,
         u"Если в поле будут храниться ссылки, выберите тип ссылок. По нажатию на кнопку перехода по ссылке будет выполняться открытие файла, веб-страницы, запуск почтовой программы, телефонный звонок по модему или команда DOS"_s);

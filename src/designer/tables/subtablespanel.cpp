@@ -9,6 +9,7 @@
 #include "grid/cells/valuelists.h"
 #include "grid/columns/layoutstore.h"
 #include "grid/menus/columnitems.h"
+#include "sql/filters/filteroperator.h"
 #include "ui/controls/combobox.h"
 #include "ui/controls/find.h"
 #include "ui/grid/griddropdown.h"
@@ -123,8 +124,8 @@ SubTablesPanel::SubTablesPanel(const EditedTable& table)
     connect(&List(), &ListEditor::CurrentChanged, this, &SubTablesPanel::FollowCursor);
     connect(&List(), &ListEditor::CellOpening, this, [this](GridColumn& column) {
         if (column.DataField() == opField)
-            FillColumnValueItems(
-                column, FilterOperators(GetFieldType(CurrentTable(), Cell(boundField)).type));
+            FillColumnValueItems(column, FilterOperator::WordsFor(
+                                             GetFieldType(CurrentTable(), Cell(boundField)).type));
     });
     connect(&List(), &ListEditor::CellChanged, this, [this](const GridColumn& column) {
         if (column.DataField() == tableField)

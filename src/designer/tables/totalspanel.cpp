@@ -102,11 +102,13 @@ QStringList TotalsPanel::Operations() const {
     const std::vector<EditedTable::Column> columns = m_table.Columns();
     const auto column =
         std::ranges::find(columns, Cell(columnField), &EditedTable::Column::caption);
-    QStringList operations{u"Минимальное значение"_s, u"Максимальное значение"_s,
-                           u"Общее количество"_s, askForFormula};
-    if (column == columns.end() || !IsTextFieldType(column->type))
-        operations = QStringList{u"Сумма"_s, u"Среднее арифметическое"_s} + operations;
-    return operations;
+    const bool isText = column != columns.end() && IsTextFieldType(column->type);
+    QStringList names;
+    for (const TotalsOperation& operation : TotalsOperation::All()) {
+        if (operation.suitsTexts || !isText)
+            names += operation.name.toString();
+    }
+    return names + QStringList{askForFormula};
 }
 
 void TotalsPanel::OpenCell(GridColumn& column) {

@@ -9,8 +9,6 @@
 
 #include <QRegularExpression>
 
-#include <algorithm>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -56,15 +54,11 @@ bool Open(const QString& value, LinkKind kind) {
 }  // namespace
 
 LinkKind LinkKindOf(const GridColumn& column) {
-    const qint64 number = TextToLong(GetTagValue(&column, u"LinkButton"_s));
-    return LinkKind(std::clamp<qint64>(number, 0, int(LinkKind::Other)));
+    return LinkKindFromNumber(TextToLong(GetTagValue(&column, u"LinkButton"_s)));
 }
 
 QIcon LinkIcon(LinkKind kind) {
-    return GetIcon(kind == LinkKind::Web     ? u"Site"_s
-                   : kind == LinkKind::Email ? u"SendEmail"_s
-                   : kind == LinkKind::Phone ? u"Phone"_s
-                                             : u"FileOpen"_s);
+    return GetIcon(LinkLook::Of(kind).icon.toString());
 }
 
 QString FullWebAddress(const QString& address) {

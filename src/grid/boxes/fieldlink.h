@@ -1,14 +1,13 @@
 #pragma once
 
+#include "util/files/linkkind.h"
+
 #include <QIcon>
 #include <QString>
 
 #include <functional>
 
 class GridColumn;
-
-/// What the text of a field points to. The numbers are stored in the setting "LinkButtons".
-enum class LinkKind { None, File, Web, Email, Phone, Other };
 
 LinkKind LinkKindOf(const GridColumn& column);
 /// Returns the picture for the button that opens such a link.

@@ -4,6 +4,7 @@
 #include "db/settings/tablesettings.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"
+#include "grid/boxes/fieldlink.h"
 #include "grid/cells/valuelists.h"
 #include "grid/columns/columnstate.h"
 #include "grid/editing/lookuplist.h"
@@ -11,6 +12,7 @@
 #include "sql/text/sqlname.h"
 #include "ui/looks/tags.h"
 #include "util/messages.h"
+#include "util/text/literals.h"
 #include "util/values/value.h"
 
 #include <utility>
@@ -33,8 +35,7 @@ void Lookups::SetUp(GridControl& grid, const TableSettings& settings, const Reco
 }
 
 void Lookups::SetUpColumn(GridColumn& column) {
-    const QString noLink = u"0"_s;
-    const bool hasButton = GetTagValue(&column, u"LinkButton"_s, noLink) != noLink;
+    const bool hasButton = LinkKindOf(column) != LinkKind::None;
     const bool isTick = column.Items().GetPresentation() == ValueItems::CheckBox;
     const LookupSource source = LookupSourceOf(column, *m_settings);
     if (column.Locked() || hasButton || isTick || source.IsEmpty())
@@ -113,7 +114,7 @@ std::unique_ptr<Recordset> RecordOf(const LookupSource& source, const QString& k
     if (!Values::HasValue(key) || keyField.isEmpty() || source.table.isEmpty())
         return nullptr;
     const int type = GetFieldType(source.table, keyField).type;
-    const QString condition = QuoteName(keyField) + u" = "_s + ToDbLiteral(key, type);
+    const QString condition = QuoteName(keyField) + u" = "_s + ToSqlLiteral(key, type);
     return GetRecordset(source.Sql({.condition = condition, .most = 1}),
                         {.cursor = Recordset::Static});
 }

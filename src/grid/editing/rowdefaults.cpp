@@ -8,10 +8,10 @@
 #include "db/tables/fields.h"
 #include "grid/columns/columnstate.h"
 #include "grid/editing/otherrecord.h"
+#include "sql/text/sqltext.h"
 #include "ui/boxes/messagebox.h"
 #include "ui/grid/gridcontrol.h"
 #include "util/text/numbers.h"
-#include "util/text/patterns.h"
 #include "util/text/quote.h"
 #include "util/text/trim.h"
 #include "util/values/value.h"
@@ -27,11 +27,9 @@ QString FormulaOverFields(const QString& defaultValue) {
     const QString formula = CutAnyPrefix(defaultValue, false, {u"FORMULA:"_s, u"Формула:"_s});
     if (formula == defaultValue)
         return {};
-    static const QStringList totals = {u"*SUM(*"_s, u"*AVG(*"_s,  u"*COUNT(*"_s, u"*MIN(*"_s,
-                                       u"*MAX(*"_s, u"*LAST(*"_s, u"*FIRST(*"_s};
     const bool isSelect = formula.contains(u"SELECT", Qt::CaseInsensitive);
-    const bool works = isSelect ? IsLikeAny(formula, false, totals)
-                                : formula.contains(u'[') && formula.contains(u']');
+    const bool works =
+        isSelect ? SqlText(formula).HasTotal() : formula.contains(u'[') && formula.contains(u']');
     return works ? formula.trimmed() : QString();
 }
 

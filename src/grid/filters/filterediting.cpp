@@ -6,6 +6,7 @@
 #include "grid/columns/layoutstore.h"
 #include "grid/opentable.h"
 #include "sql/fieldtypes.h"
+#include "sql/filters/filteroperator.h"
 #include "ui/controls/value.h"
 #include "ui/forms/columndefaults.h"
 #include "ui/grid/gridcontrol.h"
@@ -286,7 +287,8 @@ void FilterEditing::FetchCellStyle(GridColumn&, const QVariant& bookmark, GridSt
 void FilterEditing::FetchCellTips(GridColumn& column, int screenRow, QString& text, bool) {
     if (screenRow < 0)
         return SetGridCellTip(column, GridControl::Place::Header, text);
-    if (column.DataField() != u"Op" || !text.endsWith(u"LIKE"))
+    const FilterOperator* op = column.DataField() == u"Op" ? FilterOperator::Find(text) : nullptr;
+    if (!op || !op->TakesPattern())
         return;
     text =
         u"?  один любой знак: К?т – Кот, Кит\n"

@@ -6,6 +6,7 @@
 #include "db/statements.h"
 #include "db/tables/fields.h"
 #include "db/users/rights.h"
+#include "sql/filters/filteroperator.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/pointer.h"
 #include "util/text/dates.h"
@@ -63,29 +64,6 @@ QStringList FilteredTable::Captions() const {
     return captions;
 }
 
-QStringList FilterOperators(int fieldType) {
-    if (fieldType == Ado::LongVarBinary)
-        return {};
-    if (fieldType == Ado::Boolean)
-        return {u"="_s, u"<>"_s};
-    if (IsTextFieldType(fieldType))
-        return {u"="_s,
-                u"<>"_s,
-                u"Содержит"_s,
-                u"Не содержит"_s,
-                u"Начинается с"_s,
-                u"Не начинается с"_s,
-                u"Кончается на"_s,
-                u"Не кончается на"_s,
-                u"LIKE"_s,
-                u"NOT LIKE"_s,
-                u">"_s,
-                u"<"_s};
-    const QStringList comparisons = {u"="_s, u"<>"_s, u">"_s, u">="_s, u"<"_s, u"<="_s};
-    return IsDateFieldType(fieldType) ? comparisons + QStringList{u"LIKE"_s, u"NOT LIKE"_s}
-                                      : comparisons;
-}
-
 bool HasFilterValues(const QString& table, const QString& field) {
     const int type = GetFieldType(table, field).type;
     const bool isNotes =
@@ -113,7 +91,7 @@ void FillFilterOperators(GridControl& conditions, const FilteredTable& table) {
     const QString field = table.FieldOf(TextOf(conditions, u"Field"_s));
     const int type = GetFieldType(table.name, field).type;
     if (GridColumn* op = conditions.FindColumn(u"Op"_s))
-        Offer(*op, field.isEmpty() ? QStringList() : FilterOperators(type));
+        Offer(*op, field.isEmpty() ? QStringList() : FilterOperator::WordsFor(type));
 }
 
 void FillFilterValueList(GridControl& conditions, const FilteredTable& table) {

@@ -20,9 +20,6 @@ struct FilteredTable {
     QStringList Captions() const;
 };
 
-/// Returns the operators that suit a field of that ADO type. Pictures have none.
-QStringList FilterOperators(int fieldType);
-
 /// Returns false for fields whose values are not listed: pictures, long notes, passwords and fields
 /// hidden from the user.
 bool HasFilterValues(const QString& table, const QString& field);

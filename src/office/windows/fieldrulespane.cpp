@@ -4,6 +4,7 @@
 #include "grid/cells/valuelists.h"
 #include "grid/dialogs/listeditor.h"
 #include "grid/filters/filterlists.h"
+#include "sql/filters/filteroperator.h"
 #include "ui/boxes/filedialogs.h"
 #include "ui/controls/find.h"
 #include "ui/grid/gridcontrol.h"
@@ -129,7 +130,7 @@ void FieldRulesPane::FollowChange(GridColumn& column) {
         return;
     GridColumn& op = m_editor->Column(u"Op"_s);
     const int type = GetFieldType(m_table, column.Value().toString()).type;
-    if (!FilterOperators(type).contains(op.Value().toString()))
+    if (!FilterOperator::WordsFor(type).contains(op.Value().toString()))
         op.SetValue(u"="_s);
 }
 

@@ -4,6 +4,7 @@
 #include "grid/dialogs/listeditor.h"
 #include "grid/filters/filterlists.h"
 #include "reports/model/filtermarkers.h"
+#include "sql/filters/filteroperator.h"
 #include "sql/text/clauses.h"
 #include "ui/controls/enabling.h"
 #include "ui/controls/find.h"
@@ -189,7 +190,7 @@ const ReportField* ReportFiltersPane::CurrentField() const {
 }
 
 QStringList ReportFiltersPane::CurrentOperators() const {
-    return FilterOperators(CurrentField() ? CurrentField()->type : 0);
+    return FilterOperator::WordsFor(CurrentField() ? CurrentField()->type : 0);
 }
 
 void ReportFiltersPane::FillList(GridColumn& column) {

@@ -1,14 +1,7 @@
 #pragma once
 
-#include "sql/engine.h"
-
 #include <QString>
 #include <QVariant>
-
-/// Returns the character that encloses dates in SQL.
-inline constexpr QChar DateQuote(Engine engine) {
-    return engine == Engine::SqlServer ? u'\'' : u'#';
-}
 
 /// Returns the day of a date, or of a text that reads as one, as in #2005-03-05#. Any other value
 /// gives NULL. Pass `QChar()` for settings, which store dates without quotes.

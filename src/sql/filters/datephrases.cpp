@@ -73,13 +73,13 @@ FieldTest CompareYear(const FilterOperator& op, int number) {
 FieldTest TestWeek(const FilterOperator& op, const QDateTime& inWeek) {
     const QDateTime monday(inWeek.date().addDays(1 - inWeek.date().dayOfWeek()), QTime(0, 0),
                            Qt::UTC);
-    if (op.Is(u"=") || op.Is(u"<>"))
-        return {.kind = op.Is(u"=") ? FieldTest::Kind::All : FieldTest::Kind::NotAll,
+    if (op.sql == u"=" || op.sql == u"<>")
+        return {.kind = op.sql == u"=" ? FieldTest::Kind::All : FieldTest::Kind::NotAll,
                 .parts = {FieldTest::Compare(u">", monday.addDays(-1)),
                           FieldTest::Compare(u"<", monday.addDays(7))}};
-    if (op.Is(u">") || op.Is(u"<="))
+    if (op.sql == u">" || op.sql == u"<=")
         return FieldTest::Compare(op.sql, monday.addDays(6));
-    if (op.Is(u"<") || op.Is(u">="))
+    if (op.sql == u"<" || op.sql == u">=")
         return FieldTest::Compare(op.sql, monday);
     return {};
 }
@@ -126,12 +126,12 @@ FieldTest BuildDatePhraseCondition(const FilterOperator& op, const QString& valu
                                    const QString& format) {
     const QString typed = value.trimmed();
     if (typed.isEmpty() && op.TakesPattern())
-        return {.kind = op.Is(u"LIKE") ? FieldTest::Kind::IsNull : FieldTest::Kind::IsNotNull};
+        return {.kind = op.sql == u"LIKE" ? FieldTest::Kind::IsNull : FieldTest::Kind::IsNotNull};
     if (typed.isEmpty())
         return FieldTest::CompareWithNothing(op.sql);
     if (const auto phrase = DatePhraseFromText(typed))
         return TestPhrase(op, *phrase);
-    if ((op.Is(u"=") || op.Is(u"<>")) && IsTypedAs(format, typed))
+    if ((op.sql == u"=" || op.sql == u"<>") && IsTypedAs(format, typed))
         return CompareFormat(op, format, typed);
     if (const auto date = Values::ReadDate(typed))
         return TestTypedDate(op, *date, typed);

@@ -18,13 +18,13 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString Literal(const FieldTest& test, Engine engine) {
+QString Literal(const FieldTest& test) {
     if (test.value.typeId() == QMetaType::QString)
         return QuoteValue(test.value.toString());
     if (test.value.typeId() != QMetaType::QDateTime)
         return ToSqlLiteral(test.value, Ado::Double);
-    return test.withTime ? ToSqlDateTimeLiteral(test.value, DateQuote(engine), true)
-                         : ToSqlDateLiteral(test.value, DateQuote(engine));
+    return test.withTime ? ToSqlDateTimeLiteral(test.value, u'#', true)
+                         : ToSqlDateLiteral(test.value);
 }
 
 }  // namespace
@@ -50,11 +50,11 @@ FieldTest FieldTest::CompareWithNothing(QStringView op) {
     return {.kind = op == u">=" ? Kind::Always : Kind::Never};
 }
 
-QString FieldTest::Sql(const QString& field, Engine engine) const {
-    return OwnSql(field, engine) + tail;
+QString FieldTest::Sql(const QString& field) const {
+    return OwnSql(field) + tail;
 }
 
-QString FieldTest::OwnSql(const QString& field, Engine engine) const {
+QString FieldTest::OwnSql(const QString& field) const {
     switch (kind) {
         case Kind::Nothing:
             return {};
@@ -67,13 +67,13 @@ QString FieldTest::OwnSql(const QString& field, Engine engine) const {
         case Kind::IsNotNull:
             return field + u" IS NOT NULL"_s;
         case Kind::Compare:
-            return SubjectSql(field) % u' ' % op % u' ' % Literal(*this, engine);
+            return SubjectSql(field) % u' ' % op % u' ' % Literal(*this);
         default:
             break;
     }
     QStringList conditions;
     for (const FieldTest& part : parts)
-        conditions += part.Sql(field, engine);
+        conditions += part.Sql(field);
     return (kind == Kind::NotAll ? u"NOT ("_s : u"("_s) +
            conditions.join(kind == Kind::Any ? u" OR "_s : u" AND "_s) + u')';
 }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "sql/engine.h"
-
 #include <QString>
 #include <QVariant>
 
@@ -44,13 +42,13 @@ struct FieldTest {
     static FieldTest CompareWithNothing(QStringView op);
 
     /// Returns the condition, or an empty text for `Kind::Nothing`. `field` is inserted as it is.
-    QString Sql(const QString& field, Engine engine) const;
+    QString Sql(const QString& field) const;
     /// Returns false for Null unless the filter looks for missing values, and whenever there is a
     /// `tail`, since other fields are not known here.
     bool Matches(const QVariant& fieldValue) const;
 
 private:
-    QString OwnSql(const QString& field, Engine engine) const;
+    QString OwnSql(const QString& field) const;
     QString SubjectSql(const QString& field) const;
     bool Holds(const QVariant& fieldValue) const;
 };

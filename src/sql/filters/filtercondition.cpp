@@ -1,6 +1,5 @@
 #include "sql/filters/filtercondition.h"
 
-#include "sql/filters/dateliterals.h"
 #include "sql/filters/datephrases.h"
 #include "sql/filters/filteroperator.h"
 #include "sql/filters/filtertail.h"
@@ -51,8 +50,7 @@ FieldTest TestNumber(const FilterOperator& op, const QString& value) {
         return FieldTest::Compare(op.sql, 0);
     if (const std::optional<double> number = Values::ReadNumber(value))
         return FieldTest::Compare(op.sql, *number);
-    return op.sql.endsWith(u"LIKE") ? FieldTest::Compare(op.sql, value)
-                                    : FieldTest{.kind = Kind::Never};
+    return op.IsLike() ? FieldTest::Compare(op.sql, value) : FieldTest{.kind = Kind::Never};
 }
 
 FieldTest TestDate(const FilterField& field, const FilterOperator& op, const QString& value) {
@@ -95,7 +93,7 @@ bool HoldsText(int type) {
 
 /// Returns null for a value that the field can't hold. Writing NULL instead would empty the field
 /// in every row.
-std::optional<QString> AssignedLiteral(int type, const QString& value, Engine engine) {
+std::optional<QString> AssignedLiteral(int type, const QString& value) {
     if (HoldsText(type))
         return QuoteValue(value);
     if (type == Ado::LongVarBinary)
@@ -106,8 +104,8 @@ std::optional<QString> AssignedLiteral(int type, const QString& value, Engine en
     if (type == Ado::Boolean && !isWord && !Values::Convert(value, type))
         return {};
     const QVariant moment = ReadMoment(value).value_or(QDateTime());
-    const QString literal = ToSqlLiteral(Ado::IsDate(type) ? moment : QVariant(value), type,
-                                         u"NULL", DateQuote(engine));
+    const QString literal =
+        ToSqlLiteral(Ado::IsDate(type) ? moment : QVariant(value), type, u"NULL");
     return literal == u"NULL" ? std::nullopt : std::optional(literal);
 }
 
@@ -115,7 +113,7 @@ std::optional<QString> AssignedLiteral(int type, const QString& value, Engine en
 
 FieldTest ReadFilter(const FilterField& field, const QString& op, const QString& value,
                      const FilterOptions& options) {
-    const FilterOperator* found = FilterOperator::Find(op.trimmed().isEmpty() ? u"="_s : op);
+    const FilterOperator* found = FilterOperator::Find(op);
     if (!found)
         return {.kind = Kind::Never};
     const QString sought = WithConstant(value, options);
@@ -138,14 +136,14 @@ QString FilterCondition(const FilterField& field, const QString& op, const QStri
     if (name.isEmpty())
         return matchesNothing.toString();
     return ReadFilter(field, op, value, options)
-        .Sql(Ado::IsDate(field.type) ? ToSqlName(name) : name, options.engine);
+        .Sql(Ado::IsDate(field.type) ? ToSqlName(name) : name);
 }
 
 QString FilterAssignment(const FilterField& field, const QString& op, const QString& value,
                          const FilterOptions& options) {
     const QString name = ColumnName(field);
     const std::optional<QString> literal =
-        AssignedLiteral(field.type, WithConstant(value, options), options.engine);
+        AssignedLiteral(field.type, WithConstant(value, options));
     if (name.isEmpty() || !literal)
         return matchesNothing.toString();
     const bool appends = op.trimmed().startsWith(u"Добавить") && HoldsText(field.type);

@@ -21,7 +21,6 @@ struct FilterOptions {
     bool splitAlternatives = false;
     /// Returns the value of a constant, which filters write as "<Name>", or the default.
     std::function<QString(const QString& name, const QString& defaultValue)> constant = {};
-    Engine engine = Engine::File;
 };
 
 /// A condition that matches no row. It replaces input that can't be read as a condition.

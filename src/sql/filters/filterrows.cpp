@@ -58,7 +58,7 @@ bool BracketsBalance(const QString& condition) {
 /// Returns whether the row looks for a part of a text, and that part has not been typed yet.
 bool IsEmptySearch(const FilterRow& row) {
     const FilterOperator* op = FilterOperator::Find(row.op);
-    return op && op->sql == u"LIKE" && (op->anyBefore || op->anyBehind) &&
+    return op && op->sql == u"LIKE" && !op->TakesPattern() &&
            (row.leftBracket + row.value + row.rightBracket).isEmpty();
 }
 

@@ -1,10 +1,12 @@
 #include "sql/text/sqltext.h"
 
+#include "data/jet/totals.h"
 #include "sql/text/sqlname.h"
 #include "util/text/words.h"
 #include "util/values/compare.h"
 
 #include <algorithm>
+#include <ranges>
 
 using namespace Qt::StringLiterals;
 using Jet::Token;
@@ -79,6 +81,16 @@ SqlText::SqlText(const QString& text) : m_tokens(text) {
             open.pop_back();
         }
     }
+}
+
+bool SqlText::IsTotal(size_t index) const {
+    return index < Size() && m_tokens[index].kind == Token::Kind::Word &&
+           Jet::IsTotal(m_tokens.Written(m_tokens[index])) && IsSymbol(index + 1, u"(");
+}
+
+bool SqlText::HasTotal() const {
+    return std::ranges::any_of(std::views::iota(size_t(0), Size()),
+                               [this](size_t index) { return IsTotal(index); });
 }
 
 size_t SqlText::JoinLength(size_t index) const {

@@ -30,6 +30,10 @@ public:
     bool IsSubselect(size_t index) const {
         return IsSymbol(index, u"(") && IsWord(index + 1, u"SELECT");
     }
+    /// Returns whether a function begins here that makes one value of many rows: SUM(Price).
+    bool IsTotal(size_t index) const;
+    /// Returns whether one stands anywhere, also in sub-selects.
+    bool HasTotal() const;
     /// Returns the number of words of a join such as "LEFT OUTER JOIN", or 0 when none begins here.
     size_t JoinLength(size_t index) const;
     /// Compares names as the database does. Words and names in brackets both count as names.

@@ -191,9 +191,8 @@ bool CopyFileSafe(const QString& source, const QString& target, const CopyTexts&
     return true;
 }
 
-bool RenameStoredFile(int linkKind, const QString& newPath, const QString& oldPath, bool ask) {
-    constexpr int fileLink = 1;
-    if (linkKind != fileLink || newPath.isEmpty() || oldPath.isEmpty() ||
+bool RenameStoredFile(LinkKind kind, const QString& newPath, const QString& oldPath, bool ask) {
+    if (kind != LinkKind::File || newPath.isEmpty() || oldPath.isEmpty() ||
         GetFolderOfPath(newPath) != GetFolderOfPath(oldPath))
         return false;
 

@@ -34,7 +34,7 @@ QString NumberLiteral(QString text, bool whole) {
                            QLocale::FloatingPointShortest);
 }
 
-QString DateLiteral(const QVariant& value, QChar quote) {
+QString DateLiteral(const QVariant& value) {
     const QDateTime date =
         value.typeId() == QMetaType::QDateTime
             ? value.toDateTime()
@@ -42,12 +42,12 @@ QString DateLiteral(const QVariant& value, QChar quote) {
     if (!date.isValid())
         return u"NULL"_s;
     const bool hasTime = date.time() >= QTime(0, 0, 1);
-    return quote + date.toString(hasTime ? u"yyyy-MM-dd HH:mm:ss" : u"yyyy-MM-dd") + quote;
+    return date.toString(hasTime ? u"#yyyy-MM-dd HH:mm:ss#" : u"#yyyy-MM-dd#");
 }
 
 }  // namespace
 
-QString ToSqlLiteral(const QVariant& value, int adoType, QStringView emptyNumber, QChar dateQuote) {
+QString ToSqlLiteral(const QVariant& value, int adoType, QStringView emptyNumber) {
     const QString text = Values::ToText(value);
     if (text == u"NULL")
         return text;
@@ -60,7 +60,7 @@ QString ToSqlLiteral(const QVariant& value, int adoType, QStringView emptyNumber
     if (Ado::IsNumber(adoType))
         return text.isEmpty() ? emptyNumber.toString() : NumberLiteral(text, Ado::IsWhole(adoType));
     if (Ado::IsDate(adoType))
-        return DateLiteral(value, dateQuote);
+        return DateLiteral(value);
     if (adoType == Ado::Boolean)
         return TextToBoolean(QString(text).replace(u',', u'.')) ? u"1"_s : u"0"_s;
     return adoType == Ado::Unknown && text.isEmpty() ? QString() : u"NULL"_s;

@@ -9,6 +9,5 @@
 /// hold becomes NULL.
 ///
 /// `emptyNumber` is written for an empty number: 0 in conditions and formulas, "NULL" where a row
-/// is stored and must stay empty. `dateQuote` encloses dates and is "'" for SQL Server.
-QString ToSqlLiteral(const QVariant& value, int adoType, QStringView emptyNumber = u"0",
-                     QChar dateQuote = u'#');
+/// is stored and must stay empty.
+QString ToSqlLiteral(const QVariant& value, int adoType, QStringView emptyNumber = u"0");

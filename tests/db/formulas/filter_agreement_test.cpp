@@ -1,5 +1,6 @@
 #include "data/connection.h"
 #include "data/dbfile.h"
+#include "sql/filters/filteroperator.h"
 #include "sql/filters/matchesfilter.h"
 #include "util/text/dates.h"
 #include "util/values/clock.h"
@@ -15,8 +16,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 const QStringList operators =
-    u"=|<>|>|<|>=|<=|LIKE|NOT LIKE|Содержит|Не содержит|Начинается с|Не начинается с|Кончается на|"
-    u"Не кончается на"_s.split(u'|');
+    FilterOperator::WordsFor(Ado::VarWChar) + QStringList{u">="_s, u"<="_s};
 
 /// A table with one field of a type, and rows with whatever it may hold. Each row is a bit, so that
 /// one query tells which rows a condition finds.

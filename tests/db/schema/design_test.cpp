@@ -72,7 +72,7 @@ TEST_F(Design, AStoredFieldJoinsItsViewWhichKeepsTheRest) {
                 u"SELECT tblVisits.ID, m.Name AS WhoCalc FROM tblVisits LEFT JOIN "
                 u"tblMain AS m ON MainID = m.ID WHERE Price > 0 ORDER BY Price"_s);
     const FieldProperties properties{.caption = u"Город"_s,
-                                     .linkButton = 2,
+                                     .linkButton = LinkKind::Web,
                                      .required = true,
                                      .unique = Uniqueness::Warning,
                                      .lookups = {u"Ржев"_s, u"Тверь"_s}};

@@ -118,10 +118,8 @@ TEST_F(DatabaseSchema, WorksOutWhatAnUpdateAssigns) {
                   "City = (SELECT Notes FROM tblVisits WHERE MainID = 6), "
                   "Born = (SELECT Price FROM tblVisits WHERE MainID = 6) WHERE ID = 1"_s),
               u"UPDATE tblMain SET Name = 'a (b', City = '', Born = NULL WHERE ID = 1");
-    db.SetDbEngine(Engine::SqlServer);
     EXPECT_EQ(InlineUpdateSubselects(u"UPDATE tblMain SET Born = (SELECT #2024-03-05#)"_s),
-              u"UPDATE tblMain SET Born = '2024-03-05'");
-    db.SetDbEngine(Engine::File);
+              u"UPDATE tblMain SET Born = #2024-03-05#");
     EXPECT_EQ(InlineUpdateSubselects(u"select 'on monday' from tblMain"_s),
               u"SELECT 'on monday' FROM tblMain");
     EXPECT_EQ(

@@ -99,5 +99,5 @@ TEST(UpgradeTexts, TellSourcesAndButtons) {
                                                {u"HomePageURL"_s, 2}, {u"E-mail"_s, 3},
                                                {u"Fax"_s, 4},         {u"Notes"_s, 1}};
     for (const auto& [field, button] : buttons)
-        EXPECT_EQ(GuessLinkButton(field), button) << field.toStdString();
+        EXPECT_EQ(int(GuessLinkButton(field)), button) << field.toStdString();
 }

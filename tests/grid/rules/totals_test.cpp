@@ -91,6 +91,12 @@ TEST_F(ShownTotals, EvaluateFormulas) {
     EXPECT_TRUE(told.statuses.join(u'|').contains(u"ОШИБКА В ИТОГАХ: "));
 }
 
+TEST_F(ShownTotals, TakeTheLastRowAndNotTheCurrentOne) {
+    Show(u"SELECT * FROM tblMain ORDER BY Name"_s);
+    Refresh(u"Full Price|Формула: LAST([Full Price])\rFull Price|Формула: First([Full Price])"_s);
+    EXPECT_EQ(Footer(u"Full Price"_s), u"1 000,50\r234");
+}
+
 TEST_F(ShownTotals, GiveFormulasTheirNumbersAndNotTheirLooks) {
     db.Con().Execute(u"UPDATE tblMain SET [Full Price] = -3 WHERE ID = 1"_s);
     Show(u"SELECT * FROM tblMain WHERE ID < 3 ORDER BY ID"_s);

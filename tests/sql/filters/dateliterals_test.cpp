@@ -7,10 +7,9 @@
 
 using namespace Qt::StringLiterals;
 
-TEST(DateLiterals, AreWrittenForTheEngine) {
+TEST(DateLiterals, AreWritten) {
     const QDateTime date = Values::MakeDate(2005, 3, 5, 14, 7, 9);
     EXPECT_EQ(ToSqlDateLiteral(date), u"#2005-03-05#"_s);
-    EXPECT_EQ(ToSqlDateLiteral(date, DateQuote(Engine::SqlServer)), u"'2005-03-05'"_s);
     EXPECT_EQ(ToSqlDateLiteral(date, QChar()), u"2005-03-05"_s);
     EXPECT_EQ(ToSqlDateTimeLiteral(date), u"#2005-03-05 14:07#"_s);
     EXPECT_EQ(ToSqlDateTimeLiteral(date, u'#', true), u"#2005-03-05 14:07:09#"_s);

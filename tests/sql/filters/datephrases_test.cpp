@@ -16,9 +16,9 @@ struct Case {
     QString format = {};
 };
 
-QString Written(const Case& each, Engine engine = Engine::File) {
+QString Written(const Case& each) {
     return BuildDatePhraseCondition(*FilterOperator::Find(each.op), each.value, each.format)
-        .Sql(u"Visit"_s, engine);
+        .Sql(u"Visit"_s);
 }
 
 /// On Wednesday, 6 March 2024.
@@ -47,8 +47,6 @@ TEST_F(DatePhrases, AreReckonedFromToday) {
     };
     for (const Case& each : cases)
         EXPECT_EQ(Written(each).toStdString(), each.sql.toStdString()) << each.value.toStdString();
-    EXPECT_EQ(Written({u"="_s, u"Прошлая неделя"_s, {}}, Engine::SqlServer),
-              u"(Visit > '2024-02-25' AND Visit < '2024-03-04')"_s);
 }
 
 TEST_F(DatePhrases, AMonthBackFromThe31stIsItsLastDay) {

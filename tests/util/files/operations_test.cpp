@@ -171,15 +171,15 @@ TEST_F(Files, ACopyWithoutSourceOrFolderIsToldInWords) {
 TEST_F(Files, AStoredFileFollowsItsFieldOnlyToAFreeName) {
     const struct {
         const char *name, *newName;
-        int linkKind;
+        LinkKind kind;
         bool answer, renamed;
     } cases[] = {
-        {"renamed", "new.jpg", 1, true, true},
-        {"refused by the user", "new.jpg", 1, false, false},
-        {"no file link", "new.jpg", 2, true, false},
-        {"taken name", "taken.jpg", 1, true, false},
-        {"other folder", "sub/new.jpg", 1, true, false},
-        {"emptied field", "", 1, true, false},
+        {"renamed", "new.jpg", LinkKind::File, true, true},
+        {"refused by the user", "new.jpg", LinkKind::File, false, false},
+        {"no file link", "new.jpg", LinkKind::Web, true, false},
+        {"taken name", "taken.jpg", LinkKind::File, true, false},
+        {"other folder", "sub/new.jpg", LinkKind::File, true, false},
+        {"emptied field", "", LinkKind::File, true, false},
     };
     ASSERT_TRUE(QDir().mkdir(Path("sub")));
     for (const auto& c : cases) {
@@ -187,8 +187,7 @@ TEST_F(Files, AStoredFileFollowsItsFieldOnlyToAFreeName) {
         Write("taken.jpg", "taken");
         messages.answer = c.answer;
         const QString newPath = *c.newName ? Path(c.newName) : QString();
-        EXPECT_EQ(RenameStoredFile(c.linkKind, newPath, Path("old.jpg"), true), c.renamed)
-            << c.name;
+        EXPECT_EQ(RenameStoredFile(c.kind, newPath, Path("old.jpg"), true), c.renamed) << c.name;
         EXPECT_EQ(Read(c.renamed ? "new.jpg" : "old.jpg"), "old") << c.name;
         EXPECT_EQ(Read("taken.jpg"), "taken") << c.name;
         QFile::remove(Path("new.jpg"));

@@ -20,7 +20,6 @@ TEST(Literals, FollowTheTypeOfTheField) {
         {"day", ToSqlLiteral(u"5.3.2005"_s, Ado::Date), u"#2005-03-05#"_s},
         {"time", ToSqlLiteral(Values::MakeDate(2005, 3, 5, 14, 7, 9), Ado::Date),
          u"#2005-03-05 14:07:09#"_s},
-        {"SQL Server", ToSqlLiteral(u"5.3.2005"_s, Ado::TimeStamp, u"0", u'\''), u"'2005-03-05'"_s},
         {"no date", ToSqlLiteral(u"5"_s, Ado::Date), u"NULL"_s},
         {"yes", ToSqlLiteral(true, Ado::Boolean), u"1"_s},
         {"no", ToSqlLiteral(u"Нет"_s, Ado::Boolean), u"0"_s},

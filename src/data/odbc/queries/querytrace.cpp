@@ -1,5 +1,6 @@
 #include "data/odbc/queries/querytrace.h"
 
+#include "data/jet/totals.h"
 #include "data/odbc/catalogue/servercatalogue.h"
 #include "util/values/compare.h"
 
@@ -18,19 +19,11 @@ using Kind = Jet::Expression::Kind;
 /// each other.
 constexpr int deepestView = 32;
 
-bool HasTotal(const Jet::Expression& expression) {
-    static constexpr QStringView totals[] = {u"SUM",   u"AVG",    u"MIN", u"MAX",  u"COUNT",
-                                             u"STDEV", u"STDEVP", u"VAR", u"VARP", u"COUNT_BIG"};
-    return (expression.kind == Kind::Function &&
-            std::ranges::count(totals, QStringView(expression.name)) > 0) ||
-           std::ranges::any_of(expression.arguments, HasTotal);
-}
-
 bool IsPlain(const Jet::Query& query) {
     const Jet::Select& select = query.selects.front();
     return query.selects.size() == 1 && select.from && !select.distinct && !select.having &&
            select.groupBy.empty() &&
-           std::ranges::none_of(select.items, HasTotal, &Jet::SelectItem::expression);
+           std::ranges::none_of(select.items, Jet::HasTotal, &Jet::SelectItem::expression);
 }
 
 bool IsOf(const Column& column, const QString& qualifier) {

@@ -25,13 +25,6 @@ bool HasLink(const BoxField& field) {
     return field.link != LinkKind::None && !field.IsJoined();
 }
 
-QString LinkTip(LinkKind kind) {
-    return kind == LinkKind::Web     ? u"Открыть веб страницу"_s
-           : kind == LinkKind::Email ? u"Написать емейл"_s
-           : kind == LinkKind::Phone ? u"Позвонить"_s
-                                     : u"Открыть или выбрать файл"_s;
-}
-
 }  // namespace
 
 ChooseButton* ChooseButton::For(const BoxField& field, BoxForm* form, QWidget& editor) {
@@ -43,7 +36,7 @@ ChooseButton::ChooseButton(const BoxField& field, BoxForm& form, QWidget& editor
     : m_field(field), m_form(form), m_editor(editor) {
     setObjectName(u"cmdChoose"_s);
     setText(u"..."_s);
-    setToolTip(HasLink(field) ? LinkTip(field.link) : u"Выбрать"_s);
+    setToolTip(HasLink(field) ? LinkLook::Of(field.link).tip.toString() : u"Выбрать"_s);
     setFocusPolicy(Qt::TabFocus);
     if (HasLink(field))
         setIcon(LinkIcon(field.link));

@@ -34,8 +34,7 @@ TokenRange SortedValue(const Draft& text, TokenRange key) {
 /// Tests for a total outside sub-selects.
 bool HasTotal(const Draft& text, TokenRange items) {
     for (size_t i = items.begin; i < items.end; i = text.IsSubselect(i) ? text.Next(i) : i + 1) {
-        if (text.IsAnyWord(i, {u"SUM", u"AVG", u"MIN", u"MAX", u"COUNT"}) &&
-            text.IsSymbol(i + 1, u"("))
+        if (text.IsTotal(i))
             return true;
     }
     return false;
