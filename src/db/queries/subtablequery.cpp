@@ -7,6 +7,7 @@
 #include "db/users/rights.h"
 #include "sql/filters/filtercondition.h"
 #include "sql/text/sqlname.h"
+#include "util/values/value.h"
 
 #include <QRegularExpression>
 
@@ -51,7 +52,9 @@ std::optional<SubTableQuery> SubTableQuery::For(const QString& mainTable, const 
 }
 
 void SubTableQuery::SetMainValue(const QVariant& mainValue) {
-    value = valueType == 0 ? QString() : ToDbLiteral(mainValue, valueType);
+    // An empty number would become 0, which rows without a link may hold. Nothing equals NULL.
+    const bool isEmpty = Values::ToText(mainValue).isEmpty();
+    value = valueType == 0 ? QString() : isEmpty ? u"NULL"_s : ToDbLiteral(mainValue, valueType);
 }
 
 QString SubTableQuery::Where() const {
