@@ -8,6 +8,7 @@
 #include "sql/filters/filtercondition.h"
 #include "sql/text/sqlname.h"
 #include "util/text/literals.h"
+#include "util/values/value.h"
 
 #include <QRegularExpression>
 
@@ -52,7 +53,9 @@ std::optional<SubTableQuery> SubTableQuery::For(const QString& mainTable, const 
 }
 
 void SubTableQuery::SetMainValue(const QVariant& mainValue) {
-    value = valueType == 0 ? QString() : ToSqlLiteral(mainValue, valueType);
+    // An empty number would become 0, which rows without a link may hold. Nothing equals NULL.
+    const bool isEmpty = Values::ToText(mainValue).isEmpty();
+    value = valueType == 0 ? QString() : isEmpty ? u"NULL"_s : ToSqlLiteral(mainValue, valueType);
 }
 
 QString SubTableQuery::Where() const {

@@ -38,7 +38,7 @@ struct SubTableQuery {
     /// that has no link table yet.
     int valueType = 0;
 
-    /// Sets `value` from the main record's field.
+    /// Sets `value` from the main record's field. No row is linked to an empty one.
     void SetMainValue(const QVariant& mainValue);
     QString Where() const;
     QString Sql() const;

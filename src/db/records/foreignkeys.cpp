@@ -3,13 +3,13 @@
 #include "db/currenterror.h"
 #include "db/dictionary.h"
 #include "db/records/rowset.h"
+#include "db/schema/indexes.h"
 #include "db/schema/linkfields.h"
-#include "db/schema/views.h"
 #include "db/settings/subtabledefinition.h"
+#include "db/tables/columnorigins.h"
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
-#include "sql/text/selectlist.h"
 #include "sql/text/sqlname.h"
 #include "util/values/compare.h"
 
@@ -19,12 +19,21 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr int counterRank = 2;
+
+/// Returns how surely a stored field is a key that other tables hold.
+int RankAsKey(const StoredField& field) {
+    return GetFieldType(field.table, field.field).counter ? counterRank
+           : TellsRowsApart(field.table, field.field)     ? 1
+                                                          : 0;
+}
+
 /// Collects the foreign keys to one table, each once.
 class ForeignKeySearch {
 public:
     explicit ForeignKeySearch(const QString& baseTable) : m_target(baseTable) {
         SearchSubTables();
-        SearchViews();
+        SearchJoins();
         SearchNames();
     }
     const std::vector<ForeignKey>& Found() const { return m_found; }
@@ -32,8 +41,11 @@ public:
 private:
     void SearchSubTables();
     void SearchSubTable(const QString& above, const SubTableDefinition& tab);
-    void SearchViews();
+    void SearchJoins();
     void SearchNames();
+    bool IsOfTarget(const StoredField& field) const {
+        return Values::SameText(field.table, m_target);
+    }
     /// Takes two columns of tables or views, and ignores them unless `to` is a field of the target.
     void Add(const StoredField& from, const StoredField& to);
 
@@ -76,16 +88,18 @@ void ForeignKeySearch::SearchSubTable(const QString& above, const SubTableDefini
     }
 }
 
-void ForeignKeySearch::SearchViews() {
-    for (const QString& view : GetTablesList({.tables = false})) {
-        const QString sql = GetViewDefinition(view);
-        if (!sql.contains(u"JOIN", Qt::CaseInsensitive))
-            continue;
-        for (const QString& column : GetTableFieldNames(view)) {
-            if (!Values::SameText(GetStoredField(view, column).table, m_target))
+void ForeignKeySearch::SearchJoins() {
+    for (const QString& view : GetTablesList({.tables = false, .service = true})) {
+        for (const auto& [first, second] : GetJoinedFields(view)) {
+            if (!IsOfTarget(first) && !IsOfTarget(second))
                 continue;
-            if (const ViewFieldSource join = GetViewFieldSource(sql, column))
-                Add({GetBaseTable(view), join.foreignKey}, {join.otherTable, join.otherTableKey});
+            // A value names a record only where it tells records apart.
+            const int firstRank = RankAsKey(first);
+            const int secondRank = RankAsKey(second);
+            if (secondRank > 0 && secondRank >= firstRank)
+                Add(first, second);
+            if (firstRank > secondRank || (firstRank == secondRank && firstRank == counterRank))
+                Add(second, first);
         }
     }
 }

@@ -11,6 +11,7 @@
 #include "db/users/rights.h"
 #include "sql/server/viewformulas.h"
 #include "sql/text/clauses.h"
+#include "sql/text/fieldscope.h"
 #include "sql/text/likewildcards.h"
 #include "sql/text/selectlist.h"
 #include "sql/text/sqlname.h"
@@ -184,9 +185,17 @@ QString GetViewCondition(const QString& view) {
 
 std::optional<ViewDefault> GetQueryDefaultValue(const QString& view) {
     const SqlText condition(GetViewCondition(view));
-    const auto [field, end] = condition.All();
-    const size_t value = field + 2;
-    if (value >= end || !condition[field].IsName() || !condition.IsSymbol(field + 1, u"="))
+    const auto [begin, end] = condition.All();
+    const FieldScope scope(GetJoinedTables(GetViewDefinition(view)), GetTableFieldNames);
+    const std::vector<FieldUse> uses = scope.FindUses(condition);
+    if (uses.empty() || uses[0].range.begin != begin)
+        return {};
+    const FieldUse& field = uses[0];
+    const size_t value = field.range.end + 1;
+    if (value >= end || !condition.IsSymbol(value - 1, u"="))
+        return {};
+    // A new record can't change what another table holds.
+    if (field.owner && !IsSameBaseTable(field.owner->table, view))
         return {};
     using Kind = Jet::Token::Kind;
     const size_t literal = value + condition.IsSymbol(value, u"-");
@@ -194,7 +203,7 @@ std::optional<ViewDefault> GetQueryDefaultValue(const QString& view) {
     const bool isNumber = kind == Kind::Whole || kind == Kind::Fraction;
     if (literal + 1 != end || !(isNumber || (kind == Kind::Text && literal == value)))
         return {};
-    return ViewDefault{condition.Value(field),
+    return ViewDefault{field.field,
                        isNumber ? condition.Written({value, end}) : condition.Value(value)};
 }
 

@@ -225,6 +225,61 @@ Columns OriginsOf(const QString& sql, const Jet::Query* query, const QString& ba
     return columns;
 }
 
+/// A column of a view may show several fields, when that is a UNION.
+std::vector<StoredField> StoredOnly(std::vector<StoredField> fields) {
+    const Catalogue catalogue(CDb::Instance().Con());
+    std::erase_if(fields, [&](const StoredField& each) { return catalogue.FindView(each.table); });
+    return fields;
+}
+
+/// Collects the pairs of fields that a query compares with "=" to find rows of one table for those
+/// of another, in its joins and in the conditions of its sub-selects.
+class JoinSearch {
+public:
+    /// `around` holds the sources of the queries that a sub-select stands in.
+    void Search(const Jet::Query& query, const std::vector<Source>& around = {}) {
+        for (const Jet::Select& select : query.selects) {
+            if (!select.from)
+                continue;
+            SearchSource(*select.from);
+            FromClause from = ReadFromClause(select, {});
+            from.sources.insert(from.sources.end(), around.begin(), around.end());
+            for (const Expression* equality : from.equalities)
+                Add(Find(from, equality->arguments[0]), Find(from, equality->arguments[1]));
+            for (const Jet::SelectItem& item : select.items)
+                SearchExpression(item.expression, from.sources);
+            if (select.where)
+                SearchExpression(*select.where, from.sources);
+        }
+    }
+    const std::vector<JoinedFields>& Found() const { return m_found; }
+
+private:
+    void SearchSource(const Jet::Source& source) {
+        if (source.query)
+            Search(*source.query);
+        for (const Jet::Source& side : source.sides)
+            SearchSource(side);
+    }
+    void SearchExpression(const Expression& expression, const std::vector<Source>& around) {
+        if (expression.query)
+            Search(*expression.query, around);
+        for (const Expression& part : expression.arguments)
+            SearchExpression(part, around);
+    }
+    void Add(FoundColumn first, FoundColumn second) {
+        if (!first.source || !second.source || first.source == second.source)
+            return;
+        if (first.source > second.source)
+            std::swap(first, second);
+        for (const StoredField& one : StoredOnly(first.column->shows))
+            for (const StoredField& other : StoredOnly(second.column->shows))
+                m_found.push_back({one, other});
+    }
+
+    std::vector<JoinedFields> m_found;
+};
+
 std::optional<Jet::Query> ParseOutline(const QString& sql) {
     try {
         return std::get<Jet::Query>(Jet::Parse(Jet::Tokens(OutlineAsJet(sql))));
@@ -257,4 +312,17 @@ std::vector<ColumnOrigin> GetQueryColumnOrigins(const QString& query) {
     const Described described = connection.Describe(query).columns;
     const std::optional<Jet::Query> parsed = ParseOutline(query);
     return OriginsOf(query, parsed ? &*parsed : nullptr, {}, described);
+}
+
+std::vector<JoinedFields> GetJoinedFields(const QString& view) {
+    Connection& connection = CDb::Instance().Con();
+    const ReadLock lock(connection);
+    JoinSearch search;
+    const SchemaView* found = Catalogue(connection).FindView(view);
+    if (found && found->query)
+        search.Search(*found->query);
+    else if (const std::optional<Jet::Query> outline =
+                 found ? ParseOutline(found->text) : std::nullopt)
+        search.Search(*outline);
+    return search.Found();
 }

@@ -23,3 +23,13 @@ struct ColumnOrigin {
 std::vector<ColumnOrigin> GetColumnOrigins(const QString& table);
 /// The same for the columns of a SELECT. Also throws when the query is faulty.
 std::vector<ColumnOrigin> GetQueryColumnOrigins(const QString& query);
+
+/// Two stored fields that a view compares with "=" to join their tables. `second` belongs to the
+/// table that stands later in FROM, or to the query around a sub-select.
+struct JoinedFields {
+    StoredField first;
+    StoredField second;
+};
+/// Returns the pairs of all joins and sub-selects of a view, whichever columns it shows, but not
+/// those of the views that it reads. Throws when the database can't be read.
+std::vector<JoinedFields> GetJoinedFields(const QString& view);

@@ -7,6 +7,7 @@
 #include "db/schema/design/finding.h"
 #include "db/schema/design/structurechange.h"
 #include "db/upkeep/administratoronly.h"
+#include "db/upkeep/foundrecords.h"
 #include "db/upkeep/serverkeys.h"
 #include "util/messages.h"
 
@@ -105,6 +106,19 @@ RenumberedKeys RenumberOnServer(const StoredField& key,
     return result;
 }
 
+/// Replaces the keys, and throws when a record would belong to another one afterwards.
+RenumberedKeys Renumber(const StoredField& key, const std::vector<SubTableLinkRecord>& links) {
+    const QString checking = u"Проверяем связи таблицы \"%1\" ..."_s.arg(key.table);
+    Messages::Installed().ShowStatus(checking);
+    const FoundRecords found(key);
+    const RenumberedKeys result = CDb::Instance().Con().IsOnServer()
+                                      ? RenumberOnServer(key, links)
+                                      : RenumberInFile(key.table, links);
+    Messages::Installed().ShowStatus(checking);
+    found.RequireSame();
+    return result;
+}
+
 }  // namespace
 
 bool SubTableLinkRecord::IsManyToMany() const {
@@ -143,12 +157,12 @@ RenumberedKeys MakeSequential(const StoredField& key,
     RequireNone(Refusal(key));
     RequireNone(Refusal(links));
     RenumberedKeys result;
-    if (db.Con().IsOnServer()) {
-        ChangeStructure([&] { result = RenumberOnServer(key, links); });
-    } else {
-        const auto letOthersIn = qScopeGuard([&] { db.Con().Users().Share(); });
-        ChangeStructure([&] { result = RenumberInFile(key.table, links); });
-    }
+    // In a file, the renumbering keeps others out.
+    const auto letOthersIn = qScopeGuard([&] {
+        if (!db.Con().IsOnServer())
+            db.Con().Users().Share();
+    });
+    ChangeStructure([&] { result = Renumber(key, links); });
     db.SetCompactNeeded(true);
     return result;
 }

@@ -43,13 +43,18 @@ FieldScope::FieldScope(std::vector<JoinedTable> tables, const FieldsOfTable& fie
     }
 }
 
-std::optional<JoinedTable> FieldScope::OwnerOf(const QString& qualifier,
-                                               const QString& field) const {
-    const auto owner = std::ranges::find_if(m_tables, [&](const auto& each) {
+std::vector<FieldScope::Table>::const_iterator FieldScope::FindOwner(const QString& qualifier,
+                                                                     const QString& field) const {
+    return std::ranges::find_if(m_tables, [&](const Table& each) {
         const auto& [table, fields] = each;
         return qualifier.isEmpty() ? fields.contains(field, Qt::CaseInsensitive)
                                    : Values::SameText(table.Qualifier(), qualifier);
     });
+}
+
+std::optional<JoinedTable> FieldScope::OwnerOf(const QString& qualifier,
+                                               const QString& field) const {
+    const auto owner = FindOwner(qualifier, field);
     return owner == m_tables.end() ? std::nullopt : std::optional(owner->first);
 }
 
@@ -65,11 +70,17 @@ void FieldScope::FindUses(const SqlText& text, TokenRange range,
         if (text.IsSubselect(i) && !text.Inside(i).IsEmpty()) {
             const TokenRange select = text.Inside(i);
             FieldScope inner(GetJoinedTables(text.Written(select)), m_fieldsOf);
+            inner.m_innerTables = inner.m_tables.size() + m_innerTables;
             inner.m_tables.insert(inner.m_tables.end(), m_tables.begin(), m_tables.end());
             inner.FindUses(text, select, uses);
             i = select.end;
         } else if (std::optional<FieldUse> use = FieldAt(text, i)) {
-            use->owner = OwnerOf(use->qualifier, use->field);
+            const auto owner = FindOwner(use->qualifier, use->field);
+            if (owner != m_tables.end())
+                use->owner = owner->first;
+            const bool isStarAlone = use->field == u"*" && use->qualifier.isEmpty();
+            use->isInner =
+                isStarAlone ? m_innerTables > 0 : size_t(owner - m_tables.begin()) < m_innerTables;
             uses.push_back(std::move(*use));
         }
     }

@@ -12,6 +12,9 @@ struct FieldUse {
     QString qualifier;
     QString field;
     std::optional<JoinedTable> owner = {};
+    /// The owner is a table of a sub-select, even where the query around joins the same one. A "*"
+    /// alone is inner when it stands in a sub-select.
+    bool isInner = false;
 };
 
 /// The tables whose fields an SQL text can name: those of its FROM clause. In a sub-select, its own
@@ -32,6 +35,12 @@ public:
 private:
     void FindUses(const SqlText& text, TokenRange range, std::vector<FieldUse>& uses) const;
 
+    using Table = std::pair<JoinedTable, QStringList>;
+    std::vector<Table>::const_iterator FindOwner(const QString& qualifier,
+                                                 const QString& field) const;
+
     FieldsOfTable m_fieldsOf;
-    std::vector<std::pair<JoinedTable, QStringList>> m_tables;
+    /// Those of the query around a sub-select come last.
+    std::vector<Table> m_tables;
+    size_t m_innerTables = 0;
 };

@@ -29,15 +29,19 @@ bool BringsAny(const SqlText& from, TokenRange joined, const QStringList& qualif
         });
 }
 
-QString WithoutLeftJoins(const SqlText& from, TokenRange range, const QStringList& qualifiers) {
+/// Returns the FROM clause without the LEFT JOINs that `goes` names. It is asked from the last join
+/// to the first, with all that stands behind the word JOIN.
+QString WithoutJoins(const SqlText& from, TokenRange range,
+                     const std::function<bool(TokenRange joined, bool isLeft)>& goes) {
     const TokenRange join = LastJoin(from, range);
     if (join.IsEmpty())
         return from.OneLine(range);
     const TokenRange before{range.begin, join.begin};
     const TokenRange inside = from.WithoutBrackets(before);
-    const QString rest = WithoutLeftJoins(from, inside, qualifiers);
-    if (from.IsWord(join.begin, u"LEFT") && BringsAny(from, {join.end, range.end}, qualifiers))
-        return rest;
+    const bool isLeft = from.IsWord(join.begin, u"LEFT");
+    if (goes({join.end, range.end}, isLeft) && isLeft)
+        return WithoutJoins(from, inside, goes);
+    const QString rest = WithoutJoins(from, inside, goes);
     const bool isJoined = GetJoinedTables(u"FROM "_s + rest).size() > 1;
     const QString left = isJoined && inside.begin > before.begin ? u'(' + rest + u')' : rest;
     return left + (from.IsSymbol(join.begin, u",") ? u""_s : u" "_s) +
@@ -74,28 +78,34 @@ QString RemoveUnusedJoins(const SelectClauses& select, const FieldsOfTable& fiel
     SelectClauses others = select;
     others.quantifier.clear();
     others.from.clear();
+    std::vector<FieldUse> uses = scope.FindUses(SqlText(others.ToText()));
+    std::erase_if(uses, [](const FieldUse& use) { return use.isInner; });
+    if (std::ranges::any_of(
+            uses, [](const FieldUse& use) { return use.field == u"*" && use.qualifier.isEmpty(); }))
+        return select.from;
     QStringList used;
-    for (const FieldUse& use : scope.FindUses(SqlText(others.ToText()))) {
-        if (use.field == u"*" && use.qualifier.isEmpty())
-            return select.from;
-        if (use.owner)
-            used += use.owner->Qualifier();
-    }
+    const auto add = [&](const std::vector<FieldUse>& more) {
+        for (const FieldUse& use : more)
+            if (use.owner)
+                used += use.owner->Qualifier();
+    };
+    add(uses);
 
     const SqlText from(select.from);
-    TokenRange rest = from.All();
-    while (true) {
-        const TokenRange join = LastJoin(from, rest);
-        if (join.IsEmpty() || !from.IsWord(join.begin, u"LEFT") ||
-            BringsAny(from, {join.end, rest.end}, used))
-            return from.OneLine(rest);
-        rest = from.WithoutBrackets({rest.begin, join.begin});
-    }
+    return WithoutJoins(from, from.All(), [&](TokenRange joined, bool isLeft) {
+        if (isLeft && !BringsAny(from, joined, used))
+            return true;
+        // The condition of a join that stays may need the tables before it.
+        add(scope.FindUses(SqlText(from.Written(joined))));
+        return false;
+    });
 }
 
 QString RemoveLeftJoins(const QString& from, const QStringList& qualifiers) {
     const SqlText text(from);
-    return WithoutLeftJoins(text, text.All(), qualifiers);
+    return WithoutJoins(text, text.All(), [&](TokenRange joined, bool) {
+        return BringsAny(text, joined, qualifiers);
+    });
 }
 
 QString InlineSubselects(const QString& sql,

@@ -2,8 +2,8 @@
 
 #include "sql/text/clauses.h"
 
-/// Returns the FROM clause without the joins at its end whose tables no other clause uses. Only
-/// LEFT JOINs are removed, since all others affect which rows are found.
+/// Returns the FROM clause without the joins whose tables neither another clause nor a remaining join
+/// uses. Only LEFT JOINs are removed, since all others affect which rows are found.
 QString RemoveUnusedJoins(const SelectClauses& select, const FieldsOfTable& fieldsOf);
 
 /// Returns the FROM clause without the LEFT JOINs of these tables, wherever they are.

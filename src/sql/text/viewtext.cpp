@@ -56,7 +56,7 @@ private:
     bool Goes(const FieldUse& use) const {
         if (!use.owner)
             return use.qualifier.isEmpty() && m_columns.contains(use.field, Qt::CaseInsensitive);
-        return m_joined.contains(use.owner->Qualifier()) ||
+        return (!use.isInner && m_joined.contains(use.owner->Qualifier())) ||
                (Values::SameText(use.owner->table, m_table) &&
                 Values::SameText(use.field, m_field));
     }

@@ -81,6 +81,19 @@ TEST_F(VisibleRows, ASubTableObeysTheRulesOfItsViewAndOfItsTable) {
     EXPECT_EQ(Cells(query.Sql(), name), u"Борис");
 }
 
+TEST_F(VisibleRows, AnEmptyLinkFindsNoRowsThatBelongToNobody) {
+    db.Con().Execute(u"UPDATE tblVisits SET MainID = 0 WHERE ID > 1"_s);
+    const std::pair<QVariant, QString> cases[] = {{1, u"1 3"_s}, {{}, u"3"_s}, {u""_s, u"3"_s}};
+    for (const auto& [link, shown] : cases) {
+        SubTableQuery query{.table = u"tblVisits"_s,
+                            .boundField = u"MainID"_s,
+                            .addCondition = u"OR ID = 3"_s,
+                            .valueType = GetFieldType(u"tblVisits"_s, u"MainID"_s).type};
+        query.SetMainValue(link);
+        EXPECT_EQ(Cells(query.Sql(), u"ID"_s), shown);
+    }
+}
+
 TEST_F(VisibleRows, ALookupQueryOffersNoHiddenRecordOrField) {
     const struct {
         QString query;

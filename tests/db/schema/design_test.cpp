@@ -118,6 +118,28 @@ TEST_F(Design, JoinedFieldsShareAJoinOnlyThroughTheSameKey) {
     EXPECT_EQ(LoadField(u"qdfVisits"_s, u"TwiceCalc"_s).properties.formula, u"[Price] * 2");
 }
 
+TEST_F(Design, AJoinedFieldMultipliesNoRecord) {
+    ReplaceView(u"qdfSums"_s,
+                u"SELECT MainID AS Who, MainID + 0 AS Same, SUM(Price) AS Total FROM "
+                u"tblVisits GROUP BY MainID"_s);
+    const auto join = [](const QString& table, const QString& field, const QString& key) {
+        return [=] {
+            SaveField({.table = patients,
+                       .name = u"OtherCalc"_s,
+                       .kind = Kind::Joined,
+                       .properties = {u"Из другой: "_s + field},
+                       .source = {table, field, u"ID"_s, key}});
+        };
+    };
+    EXPECT_TRUE(Refusal(join(visits, u"Price"_s, u"MainID"_s)).contains(u"Уникальные значения"_s));
+    EXPECT_NE(Refusal(join(u"qdfSums"_s, u"Total"_s, u"Same"_s)), u"(accepted)");
+    join(u"qdfSums"_s, u"Total"_s, u"Who"_s)();
+    AddUniqueIndex(visits, {u"MainID"_s});
+    Change(u"qdfMain"_s, u"OtherCalc"_s, [](FieldDesign& f) { f.name = u"TotalCalc"_s; });
+    join(visits, u"Price"_s, u"MainID"_s)();
+    EXPECT_EQ(Value(u"SELECT TotalCalc + OtherCalc FROM qdfMain WHERE ID = 2"_s), 20);
+}
+
 TEST_F(Design, ARenamedFieldIsRenamedWhereItIsMeantAndNowhereElse) {
     Run(u"ALTER TABLE tblVisits ADD COLUMN Name TEXT(9)"_s);
     ReplaceView(u"qdfAbove"_s, u"SELECT (Name) & 'Name' AS A FROM qdfMain WHERE [Name] > ''"_s);

@@ -153,6 +153,7 @@ TEST_F(Views, TellWhatANewRecordNeedsToShow) {
         {u"[City] = 'Ржев = 1' ORDER BY Name"_s, u"City|Ржев = 1"_s},
         {u"(ID = 2010)"_s, u"ID|2010"_s},
         {u"Paid = -1"_s, u"Paid|-1"_s},
+        {u"[tblMain].City = 'Ржев'"_s, u"City|Ржев"_s},
         {u"City = Name"_s, {}},
         {u"ID >= 5"_s, {}},
         {u"City = 'Ржев' AND ID = 1"_s, {}},
@@ -165,6 +166,10 @@ TEST_F(Views, TellWhatANewRecordNeedsToShow) {
         EXPECT_EQ(found ? found->field + u'|' + found->value : QString(), needed)
             << condition.toStdString();
     }
+    ASSERT_TRUE(CreateView(u"qdfSome"_s,
+                           u"SELECT tblVisits.* FROM tblVisits LEFT JOIN tblMain ON "
+                           u"MainID = tblMain.ID WHERE tblMain.City = 'Ржев'"_s));
+    EXPECT_FALSE(GetQueryDefaultValue(u"qdfSome"_s)) << "another table's field";
     EXPECT_FALSE(GetQueryDefaultValue(u"qdfMain"_s));
     EXPECT_FALSE(GetQueryDefaultValue(u"tblMain"_s));
 }

@@ -73,9 +73,20 @@ TEST_F(Tables, BehindAViewAreItsPairOrTheFirstThatItShows) {
 }
 
 TEST_F(Tables, TellWithoutAWriteWhetherRowsCanBeEdited) {
+    db.Con().Execute(
+        u"CREATE VIEW qdfCounted AS SELECT *, (SELECT COUNT(*) FROM tblVisits WHERE "
+        u"tblVisits.MainID = tblMain.ID) AS Visits FROM tblMain"_s);
+    db.Con().Execute(
+        u"CREATE VIEW qdfNamed AS SELECT tblVisits.*, a.Name, a.Visits FROM tblVisits "
+        u"LEFT JOIN qdfCounted AS a ON tblVisits.MainID = a.ID"_s);
     const quint64 changes = db.Con().Changes();
-    EXPECT_TRUE(IsUpdatableSource(u"SELECT TOP 5 * FROM qdfMain ORDER BY ID"_s));
-    for (const QString& sql : {u"SELECT City, COUNT(*) FROM qdfMain GROUP BY City"_s,
+    for (const QString& sql : {u"SELECT TOP 5 * FROM qdfMain ORDER BY ID"_s,
+                               u"SELECT ID, MainID, Name FROM tblVisits LEFT JOIN qdfCounted ON "
+                               u"tblVisits.MainID = qdfCounted.ID"_s})
+        EXPECT_TRUE(IsUpdatableSource(sql)) << sql.toStdString();
+    for (const QString& sql : {u"SELECT * FROM qdfNamed"_s,
+                               u"SELECT ID, Name FROM qdfCounted"_s,
+                               u"SELECT City, COUNT(*) FROM qdfMain GROUP BY City"_s,
                                u"SELECT DISTINCT City FROM tblMain"_s,
                                u"SELECT * FROM tblGone"_s,
                                {}})

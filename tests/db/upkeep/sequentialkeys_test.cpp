@@ -2,6 +2,7 @@
 
 #include "db/messagelog.h"
 #include "db/practice.h"
+#include "db/schema/design/finding.h"
 
 using namespace Qt::StringLiterals;
 
@@ -116,4 +117,32 @@ TEST_F(SequentialKeys, ChangeNothingWhenRefusedOrFailing) {
     db.SetNoUser();
     Renumber(u"tblMain"_s);
     EXPECT_EQ(Patients(), u"1А3 2Б1 3В");
+}
+
+// The view shows the patient's name and no stored field of his table by its own name, and the link
+// has a name that suggests nothing.
+TEST_F(SequentialKeys, FollowJoinsOrChangeNothing) {
+    Run({u"CREATE TABLE tblShots (ID AutoIncrement, Who INTEGER, Code TEXT(9))"_s,
+         u"INSERT INTO tblShots (Who, Code) VALUES (7, 'a2')"_s,
+         u"INSERT INTO tblShots (Who, Code) VALUES (3, 'a7')"_s,
+         u"INSERT INTO tblShots (Who) VALUES (5)"_s,
+         u"CREATE VIEW qdfShots AS SELECT tblShots.ID, NameCalc AS PatientNameCalc FROM tblShots "
+         u"LEFT JOIN qdfMain ON Who = qdfMain.ID"_s});
+    Renumber(u"tblMain"_s);
+    EXPECT_EQ(All(u"Who"_s, u"tblShots ORDER BY ID"_s), u"3 2 -5");
+
+    // Who leaves a link out of the list, or joins by a formula, must lose nothing.
+    Run({u"DELETE FROM tblMain WHERE ID = 1"_s});
+    const QString before = Patients();
+    std::vector<SubTableLinkRecord> links = FindKeyLinks({u"tblMain"_s, u"ID"_s});
+    std::erase_if(links, [](const SubTableLinkRecord& link) { return link.table == u"tblShots"; });
+    EXPECT_THROW(MakeSequential({u"tblMain"_s, u"ID"_s}, links), DesignError);
+    Run(
+        {u"CREATE VIEW qdfCoded AS SELECT tblShots.ID, tblMain.Name FROM tblShots LEFT JOIN "
+         u"tblMain "
+         u"ON VAL(MID(Code, 2)) = tblMain.ID"_s,
+         u"UPDATE tblShots SET Code = 'a2'"_s});
+    EXPECT_THROW(Renumber(u"tblMain"_s), DesignError);
+    EXPECT_EQ(Patients(), before);
+    EXPECT_EQ(All(u"Who"_s, u"tblShots ORDER BY ID"_s), u"3 2 -5");
 }

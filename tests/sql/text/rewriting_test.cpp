@@ -15,17 +15,32 @@ TEST_F(Clinic, UnusedJoinsGo) {
         u" FROM (tblMain LEFT JOIN tblCities AS a ON tblMain.CityID = a.ID) LEFT "
         "JOIN tblOrders ON tblOrders.MainID = tblMain.ID"_s;
     const QString onlyCities = u"tblMain LEFT JOIN tblCities AS a ON tblMain.CityID = a.ID"_s;
+    const QString onlyOrders = u"tblMain LEFT JOIN tblOrders ON tblOrders.MainID = tblMain.ID"_s;
     const QString both = joins.sliced(6);
     CheckTexts({
         {"both", from(u"SELECT tblMain.*"_s + joins), u"tblMain"_s},
         {"not one that is used by its alias", from(u"SELECT tblMain.*, a.Name AS City"_s + joins),
          onlyCities},
-        {"nor those before one in use", from(u"SELECT tblOrders.Price"_s + joins), both},
-        {"nor one in use elsewhere",
-         from(u"SELECT tblMain.*"_s + joins + u" ORDER BY tblOrders.ID"_s), both},
+        {"those before one in use go too", from(u"SELECT tblOrders.Price"_s + joins), onlyOrders},
+        {"unless its condition needs them",
+         from(u"SELECT tblOrders.Price FROM (tblMain LEFT JOIN tblCities AS a ON tblMain.CityID = "
+              "a.ID) LEFT JOIN tblOrders ON tblOrders.Phone = a.Name"_s),
+         u"(tblMain LEFT JOIN tblCities AS a ON tblMain.CityID = a.ID) LEFT JOIN tblOrders ON "
+         "tblOrders.Phone = a.Name"_s},
+        {"not one in use elsewhere",
+         from(u"SELECT tblMain.*"_s + joins + u" ORDER BY tblOrders.ID"_s), onlyOrders},
+        {"a sub-select has tables of its own",
+         from(u"SELECT tblMain.ID, (SELECT Max(tblOrders.Price) FROM tblOrders WHERE EXISTS "
+              "(SELECT * FROM tblOrders)) AS Top"_s +
+              joins),
+         u"tblMain"_s},
+        {"but may name those around it",
+         from(u"SELECT tblMain.ID, (SELECT Max(ID) FROM tblCities WHERE Price > ID) AS Top"_s +
+              joins),
+         onlyOrders},
         {"a bare field belongs to the first table that has it", from(u"SELECT ID, Name"_s + joins),
          u"tblMain"_s},
-        {"and may be of a joined one", from(u"SELECT ID, Price"_s + joins), both},
+        {"and may be of a joined one", from(u"SELECT ID, Price"_s + joins), onlyOrders},
         {"nothing to join to", from(u"SELECT 1 FROM LEFT JOIN"_s), u""_s},
         {"a star takes all", from(u"SELECT *"_s + joins), both},
         {"inner joins decide which rows there are",

@@ -1,6 +1,7 @@
 #include "db/cdb.h"
 #include "db/schema/columns.h"
 #include "db/schema/design/fielddesign.h"
+#include "db/schema/indexes.h"
 #include "db/schema/views.h"
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
@@ -30,6 +31,20 @@ QString LossOf(const QString& oldType, const QString& newType) {
         return {};
     return oldType == FieldDesign::dateType ? u" Даты будут округлены до целого числа дней."_s
                                             : u" Дробные числа будут округлены до целых."_s;
+}
+
+/// Returns whether a join by this field finds at most one row. A view with totals has one for each
+/// value that it is grouped by.
+bool FindsOneRow(const QString& table, const QString& field) {
+    if (TellsRowsApart(table, field))
+        return true;
+    const SelectClauses select = SplitSelectClauses(GetViewDefinition(table));
+    const std::vector<SelectItem> groups = SplitSelectItems(select.groupBy);
+    return select.unions.isEmpty() && groups.size() == 1 &&
+           std::ranges::any_of(SplitSelectItems(select.selectList), [&](const SelectItem& item) {
+               return Values::SameText(item.ColumnName(), field) &&
+                      Values::SameText(item.expression, groups[0].expression);
+           });
 }
 
 class Review {
@@ -201,6 +216,15 @@ private:
                                                  QuoteValue(m_field.table));
         if (!FieldExistsInTable(source.otherTable, source.otherTableKey))
             return Refuse(Input::OtherTableKey, u"Выберите ключевое поле другой таблицы."_s);
+        if (!FindsOneRow(source.otherTable, source.otherTableKey))
+            return Refuse(
+                Input::OtherTableKey,
+                u"Значения поля \"%1\" таблицы \"%2\" могут повторяться. Тогда записи текущей "
+                u"таблицы были бы показаны по нескольку раз, и выросли бы все итоги.\n\nВыберите "
+                u"ключевое поле. Если значения поля \"%1\" не повторяются, сначала включите для "
+                u"него \"Уникальные значения\" (\"Контроль уникальности\" - \"Уникальное поле\" в "
+                u"свойствах поля)."_s.arg(source.otherTableKey, source.otherTable),
+                u"Вывод поля из другой таблицы"_s);
         if (hasKey)
             CheckForeignKey();
         else
