@@ -25,10 +25,6 @@ bool IsTotal(const QString& function) {
                        [&](const char16_t* total) { return function == QStringView(total); });
 }
 
-QByteArray Quoted(const QString& text) {
-    return '\'' + text.toUtf8().replace('\'', "''") + '\'';
-}
-
 QByteArray WrittenNumber(double number) {
     const QByteArray text = QByteArray::number(number, 'g', 17);
     return text.contains('.') || text.contains('e') ? text : text + ".0";
@@ -233,7 +229,7 @@ Typed Builder::WriteLiteral(const Expression& expression) {
             break;
         case QMetaType::QString:
             type = Ado::VarWChar;
-            sql = bound ? QByteArray() : Quoted(value.toString());
+            sql = bound ? QByteArray() : QuotedText(value.toString());
             break;
         default:
             sql = "NULL";
