@@ -7,8 +7,8 @@ namespace {
 
 constexpr int TextWidth = 9638;  // In twips, on A4 with margins of 2 cm.
 constexpr int LabelWidth = 2500;
-const QString Green = u"1F6B52"_s;
-const QString Grey = u"666666"_s;
+const QString GreenHex = u"1F6B52"_s;
+const QString GreyHex = u"666666"_s;
 
 struct Look {
     int size = 11;
@@ -26,18 +26,18 @@ struct Look {
 class Letter {
 public:
     explicit Letter(const QString& title, const QString& subtitle) {
-        Add(u"{НАША_ОРГАНИЗАЦИЯ}"_s, {.size = 17, .bold = true, .colour = Green});
+        Add(u"{НАША_ОРГАНИЗАЦИЯ}"_s, {.size = 17, .bold = true, .colour = GreenHex});
         Add(u"{НАШ_АДРЕС}  ·  телефон {НАШ_ТЕЛЕФОН}"_s,
-            {.size = 9, .colour = Grey, .after = 360, .ruled = true});
+            {.size = 9, .colour = GreyHex, .after = 360, .ruled = true});
         Add(title, {.size = 14, .bold = true, .align = u"center"_s});
-        Add(subtitle, {.colour = Grey, .align = u"center"_s, .after = 280});
+        Add(subtitle, {.colour = GreyHex, .align = u"center"_s, .after = 280});
     }
 
     void Add(const QString& text, const Look& look = {}) { m_body += Paragraph(text, look); }
 
     void AddSection(const QString& heading, const QString& text, const Look& look = {}) {
         Add(heading,
-            {.bold = true, .colour = Green, .before = 280, .after = 100, .keepsWithNext = true});
+            {.bold = true, .colour = GreenHex, .before = 280, .after = 100, .keepsWithNext = true});
         Add(text, look);
     }
 
@@ -46,7 +46,7 @@ public:
         QString rows;
         for (const auto& [label, value] : facts) {
             rows += u"<w:tr>%1%2</w:tr>"_s.arg(
-                Cell(LabelWidth, Paragraph(label, {.colour = Grey})),
+                Cell(LabelWidth, Paragraph(label, {.colour = GreyHex})),
                 Cell(TextWidth - LabelWidth, Paragraph(value, {.bold = rows.isEmpty()})));
         }
         m_body +=
@@ -62,7 +62,7 @@ public:
     Package SignedBy(const QString& role) {
         Add(role + u"  ______________________  {DoctorNameCalc}"_s,
             {.align = u"right"_s, .before = 640, .keepsWithNext = true});
-        Add(u"М. П."_s, {.size = 9, .colour = Grey, .align = u"right"_s, .before = 120});
+        Add(u"М. П."_s, {.size = 9, .colour = GreyHex, .align = u"right"_s, .before = 120});
         WordDocument empty({.font = {u"Arial"_s, 10}});
         Package package = empty.ToPackage();
         package.Put(
@@ -105,7 +105,7 @@ private:
         }
         const QString rule =
             uR"(<w:pBdr><w:bottom w:val="single" w:sz="12" w:space="8" w:color="%1"/></w:pBdr>)"_s
-                .arg(Green);
+                .arg(GreenHex);
         return uR"(<w:p><w:pPr>%1%2<w:spacing w:before="%3" w:after="%4" w:line="264")"
                uR"( w:lineRule="auto"/><w:jc w:val="%5"/></w:pPr>%6</w:p>)"_s.arg(
                    look.keepsWithNext ? u"<w:keepNext/>"_s : QString(),

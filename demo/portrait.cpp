@@ -14,7 +14,7 @@ constexpr QRgb skins[] = {0xf3cdb2, 0xf0c4a4, 0xe8b896, 0xf7d7c2};
 constexpr QRgb hairs[] = {0x3b2a20, 0x5a3c26, 0x7a5230, 0xa9793f, 0xc9a063, 0x2a2422};
 constexpr QRgb clothes[] = {0x3c5a78, 0x7b3f45, 0x4f6b52, 0x5b5470, 0x8a6d4a, 0x41464d};
 constexpr QRgb greyHair = 0xb9b7b3;
-constexpr int eyes[] = {98, 142};
+constexpr int eyePlaces[] = {98, 142};
 
 /// Painted from the back to the front on a sheet of 240 by 300.
 class Portrait {
@@ -95,14 +95,14 @@ private:
     }
 
     void PaintFeatures() {
-        for (const int x : eyes) {
+        for (const int x : eyePlaces) {
             m_painter.setBrush(Qt::white);
             m_painter.drawEllipse(QPointF(x, 126), 9, 5.5);
             m_painter.setBrush(QColor(0x4a3a2e));
             m_painter.drawEllipse(QPointF(x, 126), 4, 4.6);
         }
         m_painter.setBrush(Qt::NoBrush);
-        for (const int x : eyes)
+        for (const int x : eyePlaces)
             PaintArc(QRect(x - 12, 108, 24, 14), 30, 120, m_hair.darker(125),
                      m_isWoman ? 2.4 : 3.6);
         PaintArc(QRect(112, 138, 16, 12), 200, 140, m_skin.darker(130), 2);
@@ -112,7 +112,7 @@ private:
 
     void PaintGlasses() {
         m_painter.setPen(QPen(QColor(0x3a3f47), 2.2));
-        for (const int x : eyes)
+        for (const int x : eyePlaces)
             m_painter.drawRoundedRect(x - 16, 114, 32, 25, 10, 10);
         m_painter.drawLine(114, 124, 126, 124);
     }

@@ -10,7 +10,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString setting = u"Constants"_s;
+const QString constantsSetting = u"Constants"_s;
 
 const QString defaultConstants =
     u"НАША_ОРГАНИЗАЦИЯ|~НАШ_АДРЕС|~НАШ_ТЕЛЕФОН|~НАШ_ИНН|~НАШ_КПП|~НАШ_БАНК|~НАШ_БИК|~"
@@ -28,7 +28,7 @@ const QString tip =
 /// Returns false, after showing why, when the list was not stored.
 bool Store(const QString& list) {
     return AllOrNothing(u"ShowGlobalConstants"_s,
-                        [&] { CDb::Instance().StoreSetting(setting, list); });
+                        [&] { CDb::Instance().StoreSetting(constantsSetting, list); });
 }
 
 }  // namespace
@@ -37,7 +37,7 @@ void ShowGlobalConstants(QWidget* owner) {
     if (!IsAdministrator())
         return Messages::Installed().ShowNotice(DbError::ChangeDenied().Text(), 2);
     CDb& db = CDb::Instance();
-    const QString stored = db.ReadOwnSetting(setting);
+    const QString stored = db.ReadOwnSetting(constantsSetting);
     PropertyList list{.formCaption = u"Глобальные константы"_s,
                       .tabCaption = u"Константы"_s,
                       .fullString = stored.isEmpty() ? defaultConstants : stored,
@@ -53,6 +53,6 @@ void ShowGlobalConstants(QWidget* owner) {
         list.fullString = *edited;
     }
     // A list that was loaded from a file meanwhile, or stored by a colleague, stays.
-    if (stored.isEmpty() && db.IsOpen() && db.ReadOwnSetting(setting).isEmpty())
+    if (stored.isEmpty() && db.IsOpen() && db.ReadOwnSetting(constantsSetting).isEmpty())
         Store(defaultConstants);
 }

@@ -12,7 +12,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString setting = u"StatusBarPanels"_s;
+const QString panelsSetting = u"StatusBarPanels"_s;
 
 }  // namespace
 
@@ -40,9 +40,9 @@ void StoreStatusPanels(int userId, const StatusPanelFlags& flags) {
         throw DbError::ChangeDenied();
     CDb& db = CDb::Instance();
     db.RefreshDictionary();
-    db.StoreSetting(QString::number(userId) + u'.' + setting, flags.ToText());
+    db.StoreSetting(QString::number(userId) + u'.' + panelsSetting, flags.ToText());
 }
 
 void CopyStatusPanels(int sourceUserId, const std::vector<int>& targetUserIds) {
-    ReplaceUserSetting(sourceUserId, targetUserIds, setting);
+    ReplaceUserSetting(sourceUserId, targetUserIds, panelsSetting);
 }

@@ -16,7 +16,7 @@ bool IsDamaged(const ToolbarButtonRecord& button) {
     return button.key.isEmpty() || IsLike(button.key, u"*[А-я]*");
 }
 
-ToolbarButtonRecord RecordOf(const TextRow& row) {
+ToolbarButtonRecord ButtonOf(const TextRow& row) {
     ToolbarButtonRecord button = ToolbarButtonRecord::FromText(row.join(u'|'));
     if (IsSeparatorKey(button.key))
         return {.key = button.key, .visible = button.visible};
@@ -87,7 +87,7 @@ TextRows ToolbarToRows(const ToolbarText& buttons) {
 ToolbarText ToolbarFromRows(const TextRows& rows, const ToolbarText& loaded) {
     ToolbarText buttons;
     for (const TextRow& row : rows)
-        buttons.push_back(RecordOf(row));
+        buttons.push_back(ButtonOf(row));
     for (size_t place = 0; place < loaded.size(); ++place) {
         if (LacksGridWindow(loaded[place].key))
             buttons.insert(buttons.begin() + qsizetype(std::min(place, buttons.size())),

@@ -71,7 +71,7 @@ TextRow RowOf(const MenuItemRecord& record) {
             yesNo(record.enabled), record.command, record.parameter};
 }
 
-MenuItemRecord RecordOf(const TextRow& row) {
+MenuItemRecord MenuItemOf(const TextRow& row) {
     return {.name = row[0],
             .visible = row[2] == u"1",
             .enabled = row[3] == u"1",
@@ -98,7 +98,7 @@ QIcon Indent() {
     return blank;
 }
 
-LayoutPlace WidthsPlace() {
+LayoutPlace MenuWidthsPlace() {
     return {.name = u"frmMenu.GridColWidth"_s, .registry = true};
 }
 
@@ -188,7 +188,7 @@ void frmMenu::SetUpList() {
         column->SetFetchStyle(true);
     m_list->Column(nameField).SetLocked(true);
     OfferCommands(m_list->Column(commandField).Items());
-    LoadGridColWidths(grid, WidthsPlace());
+    LoadGridColWidths(grid, MenuWidthsPlace());
 
     connect(m_list, &ListEditor::CurrentChanged, this, &frmMenu::FollowRow);
     connect(m_list, &ListEditor::RowWritten, this, &frmMenu::TakeTypedRows);
@@ -212,7 +212,7 @@ TextRows frmMenu::ShownRows() const {
 
 void frmMenu::TakeTypedRows() {
     for (int row = 0; const TextRow& typed : m_list->Rows())
-        m_menu.SetRow(row++, RecordOf(typed));
+        m_menu.SetRow(row++, MenuItemOf(typed));
 }
 
 /// Returns the row that should be current afterwards.
@@ -283,6 +283,6 @@ void frmMenu::RefreshProgram() {
 
 void frmMenu::Unloading() {
     m_list->Grid().DiscardRow();
-    SaveGridColWidths(m_list->Grid(), WidthsPlace());
+    SaveGridColWidths(m_list->Grid(), MenuWidthsPlace());
     UserSettingDialog::Unloading();
 }

@@ -27,13 +27,12 @@
 #include <ranges>
 
 using namespace Qt::StringLiterals;
-using namespace ToolbarColumns;
 
 namespace {
 
 const QString copyTitle = u"Копировать настройки панели инструментов"_s;
 
-LayoutPlace WidthsPlace() {
+LayoutPlace ToolbarWidthsPlace() {
     return {.name = u"frmToolbar.GridColWidth"_s, .registry = true};
 }
 
@@ -64,7 +63,7 @@ frmToolbar::frmToolbar(const MyGrid& grid)
       m_table(grid.DbTable()),
       m_tableCaption(grid.TableCaption()),
       m_gridButtons(ToolbarFromText(BuildToolbarFullString(grid.MainToolbar()))),
-      m_list(new ListEditor("grdButtons", All())),
+      m_list(new ListEditor("grdButtons", ToolbarColumns::All())),
       cboToolbarCaptionsVisible(Named<ComboBox>("cboToolbarCaptionsVisible")) {
     setWindowTitle(
         u"Настройка панели инструментов таблицы %1 (\"%2\")"_s.arg(m_table, m_tableCaption));
@@ -99,7 +98,7 @@ QLayout* frmToolbar::MakeContent() {
     above->addWidget(copy);
 
     auto* label = Named<QLabel>("lblToolbarCaptionsVisible", u"Подписи к кнопкам:"_s);
-    label->setToolTip(captionsTip);
+    label->setToolTip(ToolbarColumns::captionsTip);
     auto* below = new QHBoxLayout;
     below->addWidget(label);
     below->addWidget(cboToolbarCaptionsVisible);
@@ -129,8 +128,8 @@ void frmToolbar::SetUpList() {
     grid.SetAllowDelete(false);
     grid.SetMarqueeStyle(GridControl::RowMarquee);
     grid.SetHeadLines(2);
-    m_list->Column(keyField).SetLocked(true);
-    LoadGridColWidths(grid, WidthsPlace());
+    m_list->Column(ToolbarColumns::keyField).SetLocked(true);
+    LoadGridColWidths(grid, ToolbarWidthsPlace());
 
     connect(m_list, &ListEditor::CurrentChanged, this, &frmToolbar::FollowRow);
     connect(m_list, &ListEditor::CellChanged, this, &frmToolbar::ChooseImageFile);
@@ -140,7 +139,7 @@ void frmToolbar::SetUpList() {
 // The list.
 
 QString frmToolbar::CurrentKey() const {
-    return m_list->Column(keyField).Text();
+    return m_list->Column(ToolbarColumns::keyField).Text();
 }
 
 void frmToolbar::FollowRow() {
@@ -150,11 +149,14 @@ void frmToolbar::FollowRow() {
         if (column.Items().Count() > 0)
             column.Items().SetPresentation(isOpen ? ValueItems::Combo : ValueItems::Plain);
     };
-    for (const QString& field : {captionField, tipField, imageField, parameterField, hotKeyField})
+    for (const QString& field :
+         {ToolbarColumns::captionField, ToolbarColumns::tipField, ToolbarColumns::imageField,
+          ToolbarColumns::parameterField, ToolbarColumns::hotKeyField})
         open(field, !IsSeparatorKey(CurrentKey()));
-    open(commandField, IsOwnButtonKey(CurrentKey()));
-    const bool takesFile = m_list->Column(commandField).Value() == u"OpenFile"_s;
-    m_list->Column(parameterField).SetCellButton(takesFile ? std::optional(QIcon()) : std::nullopt);
+    open(ToolbarColumns::commandField, IsOwnButtonKey(CurrentKey()));
+    const bool takesFile = m_list->Column(ToolbarColumns::commandField).Value() == u"OpenFile"_s;
+    m_list->Column(ToolbarColumns::parameterField)
+        .SetCellButton(takesFile ? std::optional(QIcon()) : std::nullopt);
 }
 
 /// Returns false when the open cell was refused.
@@ -171,12 +173,14 @@ void frmToolbar::AddButton(const ToolbarButtonRecord& button) {
     if (!AddRow(u"UDB"_s))
         return;
     for (const auto& [field, text] :
-         {std::pair{tipField, button.toolTipText}, std::pair{imageField, button.image},
-          std::pair{commandField, button.command}, std::pair{parameterField, button.parameter}}) {
+         {std::pair{ToolbarColumns::tipField, button.toolTipText},
+          std::pair{ToolbarColumns::imageField, button.image},
+          std::pair{ToolbarColumns::commandField, button.command},
+          std::pair{ToolbarColumns::parameterField, button.parameter}}) {
         if (!text.isEmpty())
             m_list->SetCell(field, text);
     }
-    m_list->Grid().SetCol(m_list->Column(tipField).ColIndex());
+    m_list->Grid().SetCol(m_list->Column(ToolbarColumns::tipField).ColIndex());
 }
 
 void frmToolbar::DeleteRows() {
@@ -192,10 +196,11 @@ void frmToolbar::DeleteRows() {
 }
 
 void frmToolbar::ChooseImageFile(const GridColumn& column) {
-    if (column.DataField() != imageField || column.Text() != imageFileItem)
+    if (column.DataField() != ToolbarColumns::imageField ||
+        column.Text() != ToolbarColumns::imageFileItem)
         return;
-    m_list->SetCell(imageField, {});
-    m_list->SetCell(imageField,
+    m_list->SetCell(ToolbarColumns::imageField, {});
+    m_list->SetCell(ToolbarColumns::imageField,
                     ShowDialogOpen({.title = u"Выбор файла ICO"_s,
                                     .filter = u"Все файлы (*.*)|*.*|Файлы ICO (*.ico)|*.ico"_s,
                                     .filterIndex = 2}));
@@ -205,12 +210,12 @@ void frmToolbar::ChooseParameterFile() {
     const QString path =
         ShowDialogOpen({.title = u"Выбор файла"_s, .filter = u"Все файлы (*.*)|*.*"_s});
     if (!path.isEmpty())
-        m_list->SetCell(parameterField, path);
+        m_list->SetCell(ToolbarColumns::parameterField, path);
 }
 
 /// Ctrl+Alt+Shift with any key in the list lets an expert repair the keys of the buttons.
 bool frmToolbar::KeyDown(QKeyEvent& event) {
-    GridColumn& keys = m_list->Column(keyField);
+    GridColumn& keys = m_list->Column(ToolbarColumns::keyField);
     if (event.modifiers() != (Qt::ControlModifier | Qt::AltModifier | Qt::ShiftModifier) ||
         !m_list->isAncestorOf(focusWidget()) || !keys.Locked())
         return false;
@@ -284,6 +289,6 @@ void frmToolbar::CopyToOtherTables() {
 
 void frmToolbar::Unloading() {
     m_list->Grid().DiscardRow();
-    SaveGridColWidths(m_list->Grid(), WidthsPlace());
+    SaveGridColWidths(m_list->Grid(), ToolbarWidthsPlace());
     UserSettingDialog::Unloading();
 }

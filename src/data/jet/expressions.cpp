@@ -18,10 +18,6 @@ namespace {
 
 using Kind = Expression::Kind;
 
-QByteArray Quoted(const QString& text) {
-    return '\'' + text.toUtf8().replace('\'', "''") + '\'';
-}
-
 QByteArray WrittenNumber(double number) {
     const QByteArray text = QByteArray::number(number, 'g', 17);
     return text.contains('.') || text.contains('e') ? text : text + ".0";
@@ -224,7 +220,7 @@ Typed Builder::WriteLiteral(const Expression& expression) {
             break;
         case QMetaType::QString:
             type = Ado::VarWChar;
-            sql = bound ? QByteArray() : Quoted(value.toString());
+            sql = bound ? QByteArray() : QuotedText(value.toString());
             break;
         default:
             sql = "NULL";

@@ -13,10 +13,6 @@ namespace Jet {
 
 namespace {
 
-QByteArray Bracketed(const QString& name) {
-    return '[' + name.toUtf8() + ']';
-}
-
 QByteArray AllOf(const std::vector<QByteArray>& conditions) {
     return conditions.empty() ? QByteArray("1") : Balanced(conditions, " AND ");
 }
@@ -66,7 +62,7 @@ void AllowMissingRow(From& side) {
 }  // namespace
 
 QByteArray StoredSource::KeyText() const {
-    return alias + '.' + Bracketed(key);
+    return alias + '.' + QuotedName(key);
 }
 
 QByteArray From::Text() const {
@@ -121,13 +117,13 @@ From Builder::TableFrom(const Source& source, Level& level) {
     level.sources.push_back({table.name, table.key, alias, {}});
 
     From from;
-    from.head = Bracketed(table.name) + " AS " + alias;
+    from.head = QuotedName(table.name) + " AS " + alias;
     from.sources = {index};
     from.present = table.key.isEmpty() ? QByteArray("1") : level.sources.back().KeyText();
     Place place{source.alias.isEmpty() ? table.name : source.alias, {}};
     for (const SchemaColumn& column : table.columns) {
         Typed value =
-            Typed::Calculated(alias + '.' + Bracketed(column.name), column.type, column.size);
+            Typed::Calculated(alias + '.' + QuotedName(column.name), column.type, column.size);
         value.direct = true;
         value.table = table.name;
         value.field = column.name;
@@ -313,7 +309,7 @@ Builder::Match Builder::FindMatch(const Expression& on, Scope& scope, const From
         // The other side is a plain field, which is Null if its row is missing, and so finds no row
         // here.
         if (!other.direct || other.source < 0 || Mentions(other.sql, side.sources, 0, level) ||
-            !own.direct || own.sql != root.alias + '.' + Bracketed(own.field))
+            !own.direct || own.sql != root.alias + '.' + QuotedName(own.field))
             return Match::Many;
         if (own.field == root.key)
             return Match::OneByKey;

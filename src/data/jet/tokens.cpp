@@ -16,7 +16,7 @@ namespace {
 
 constexpr size_t mostBound = 500;
 
-using Kind = Token::Kind;
+using TokenKind = Token::Kind;
 
 enum class Sign : quint8 { Stray, Blank, Letter, Digit, Symbol, Quote, Bracket, Hash };
 
@@ -147,11 +147,11 @@ public:
     }
 
 private:
-    Kind Cut() {
+    TokenKind Cut() {
         switch (SignOf(*m_at)) {
             case Sign::Letter:
                 SkipWord();
-                return Kind::Word;
+                return TokenKind::Word;
             case Sign::Digit:
                 return CutNumber();
             case Sign::Symbol:
@@ -164,7 +164,7 @@ private:
                 return CutDate();
             default:
                 ++m_at;
-                return Kind::Invalid;
+                return TokenKind::Invalid;
         }
     }
 
@@ -180,41 +180,42 @@ private:
             ++m_at;
     }
 
-    Kind CutNumber() {
+    TokenKind CutNumber() {
         qint64 whole = 0;
         for (; IsDigit(Peek()); ++m_at)
             whole = std::min<qint64>(whole * 10 + (*m_at - '0'),
                                      std::numeric_limits<qint32>::max() + 1LL);
-        Kind kind = whole <= std::numeric_limits<qint32>::max() ? Kind::Whole : Kind::Fraction;
+        TokenKind kind =
+            whole <= std::numeric_limits<qint32>::max() ? TokenKind::Whole : TokenKind::Fraction;
         if (Peek() == '.') {
             ++m_at;
             SkipDigits();
-            kind = Kind::Fraction;
+            kind = TokenKind::Fraction;
         }
         if (Peek() == 'e' || Peek() == 'E') {
             const qsizetype sign = Peek(1) == '+' || Peek(1) == '-';
             if (IsDigit(Peek(1 + sign))) {
                 m_at += 1 + sign;
                 SkipDigits();
-                kind = Kind::Fraction;
+                kind = TokenKind::Fraction;
             }
         }
         // A text such as 2nd is an error. Otherwise it would be read as "2 AS nd".
         if (m_at < m_end && IsWordCharacter(*m_at)) {
             SkipWord();
-            return Kind::Invalid;
+            return TokenKind::Invalid;
         }
         return kind;
     }
 
-    Kind CutSymbol() {
+    TokenKind CutSymbol() {
         const char16_t first = *m_at;
         if (first == '.' && IsDigit(Peek(1)))
             return CutNumber();
         ++m_at;
         if (first == '/' && Peek() == '*') {
             ++m_at;
-            return Kind::Invalid;
+            return TokenKind::Invalid;
         }
         if (first == '<' || first == '>' || first == '=') {
             const char16_t* second = m_at;
@@ -223,7 +224,7 @@ private:
             if (second < m_end && Pairs(first, *second))
                 m_at = second + 1;
         }
-        return Kind::Symbol;
+        return TokenKind::Symbol;
     }
 
     static bool Pairs(char16_t first, char16_t second) {
@@ -231,35 +232,35 @@ private:
                             : second == '=' || (first == '<' && second == '>');
     }
 
-    Kind CutText() {
+    TokenKind CutText() {
         const char16_t quote = *m_at++;
         while (m_at < m_end) {
             if (*m_at++ != quote)
                 continue;
             if (Peek() != quote)
-                return Kind::Text;
+                return TokenKind::Text;
             ++m_at;
         }
-        return Kind::Invalid;
+        return TokenKind::Invalid;
     }
 
-    Kind CutBracketed() {
+    TokenKind CutBracketed() {
         const char16_t* close = std::find(m_at, m_end, u']');
         const bool empty = close == m_at + 1;
         m_at = close == m_end ? m_end : close + 1;
-        return close == m_end || empty ? Kind::Invalid : Kind::Bracketed;
+        return close == m_end || empty ? TokenKind::Invalid : TokenKind::Bracketed;
     }
 
-    Kind CutDate() {
+    TokenKind CutDate() {
         const char16_t* inside = ++m_at;
         const auto belongs = [](char16_t c) {
             return IsDigit(c) || QStringView(u"-/.: APMapm").contains(QChar(c));
         };
         const char16_t* close = std::find_if_not(inside, m_end, belongs);
         if (close == m_end || *close != '#')
-            return Kind::Invalid;
+            return TokenKind::Invalid;
         m_at = close + 1;
-        return ReadMoment(QStringView(inside, close)) ? Kind::Date : Kind::Invalid;
+        return ReadMoment(QStringView(inside, close)) ? TokenKind::Date : TokenKind::Invalid;
     }
 
     const char16_t* m_begin;
@@ -279,20 +280,20 @@ public:
     /// its order.
     bool Binds(const Token& token) {
         const Token previous = std::exchange(m_previous, token);
-        if (token.kind == Kind::Word) {
+        if (token.kind == TokenKind::Word) {
             if (m_sortDepth < 0 && m_tokens.IsWord(token, u"BY") &&
                 m_tokens.IsWord(previous, u"ORDER"))
                 m_sortDepth = m_depth;
-        } else if (token.kind == Kind::Symbol) {
+        } else if (token.kind == TokenKind::Symbol) {
             const char16_t sign = m_tokens.Written(token)[0].unicode();
             if (sign == '(')
                 ++m_depth;
             else if (sign == ')' && --m_depth < m_sortDepth)
                 m_sortDepth = -1;
         } else if (token.IsLiteral() && !m_keepsAll) {
-            if (token.kind == Kind::Whole)
+            if (token.kind == TokenKind::Whole)
                 return m_sortDepth < 0 && !m_tokens.IsWord(previous, u"TOP");
-            return token.kind != Kind::Text || !m_tokens.IsWord(previous, u"AS");
+            return token.kind != TokenKind::Text || !m_tokens.IsWord(previous, u"AS");
         }
         return false;
     }
@@ -307,7 +308,7 @@ private:
 
 /// Returns the character that replaces a literal of this kind in a shape. Real statements can't
 /// contain it.
-QChar Placeholder(Kind kind) {
+QChar Placeholder(TokenKind kind) {
     return QChar(0xE000 + int(kind));
 }
 
@@ -319,8 +320,8 @@ Tokens::Tokens(QString text) : m_text(std::move(text)) {
     bool valid = true;
     do {
         m_tokens.push_back(cutter.Next());
-        valid &= m_tokens.back().kind != Kind::Invalid;
-    } while (m_tokens.back().kind != Kind::End);
+        valid &= m_tokens.back().kind != TokenKind::Invalid;
+    } while (m_tokens.back().kind != TokenKind::End);
     if (valid)
         MakeShape();
 }
@@ -361,9 +362,9 @@ void Tokens::MakeShape() {
 
 QString Tokens::Value(const Token& token) const {
     const QStringView written = Written(token);
-    if (token.kind == Kind::Bracketed)
+    if (token.kind == TokenKind::Bracketed)
         return written.sliced(1, written.size() - 2).toString();
-    if (token.kind != Kind::Text)
+    if (token.kind != TokenKind::Text)
         return written.toString();
     const QChar quote = written[0];
     return written.sliced(1, written.size() - 2).toString().replace(QString(2, quote), quote);
@@ -372,11 +373,11 @@ QString Tokens::Value(const Token& token) const {
 QVariant Tokens::LiteralValue(const Token& token) const {
     const QStringView written = Written(token);
     switch (token.kind) {
-        case Kind::Whole:
+        case TokenKind::Whole:
             return written.toInt();
-        case Kind::Fraction:
+        case TokenKind::Fraction:
             return written.toDouble();
-        case Kind::Date: {
+        case TokenKind::Date: {
             const auto [year, month, day, hour, minute, second] =
                 *ReadMoment(written.sliced(1, written.size() - 2));
             return QDateTime(QDate(year, month, day), QTime(hour, minute, second), Qt::UTC);
@@ -387,7 +388,7 @@ QVariant Tokens::LiteralValue(const Token& token) const {
 }
 
 QStringView Tokens::Symbol(const Token& token) const {
-    if (token.kind != Kind::Symbol)
+    if (token.kind != TokenKind::Symbol)
         return {};
     const QStringView written = Written(token);
     if (written.size() == 1)
@@ -398,7 +399,7 @@ QStringView Tokens::Symbol(const Token& token) const {
 }
 
 bool Tokens::IsWord(const Token& token, QStringView word) const {
-    return token.kind == Kind::Word && token.length == word.size() &&
+    return token.kind == TokenKind::Word && token.length == word.size() &&
            Written(token).compare(word, Qt::CaseInsensitive) == 0;
 }
 

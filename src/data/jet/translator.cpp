@@ -14,14 +14,6 @@ namespace Jet {
 
 namespace {
 
-QByteArray Bracketed(const QString& name) {
-    return '[' + name.toUtf8() + ']';
-}
-
-QByteArray Quoted(const QString& text) {
-    return '\'' + text.toUtf8().replace('\'', "''") + '\'';
-}
-
 QByteArray Listed(const std::vector<QByteArray>& parts) {
     QByteArray list;
     for (const QByteArray& part : parts)
@@ -53,7 +45,7 @@ QByteArray FromKeys(const Builder& builder, const Block& block) {
     for (const int index : block.from->sources) {
         const StoredSource& source = block.level.sources[index];
         text +=
-            " LEFT JOIN " + Bracketed(source.table) + " AS " + source.alias + " ON " +
+            " LEFT JOIN " + QuotedName(source.table) + " AS " + source.alias + " ON " +
             (keys[index].isEmpty() ? source.determinedBy : source.KeyText() + " = " + keys[index]);
     }
     return text;
@@ -121,7 +113,7 @@ QByteArray Stored(const Typed& value, const SchemaColumn& column, Change& change
     const QByteArray numbers =
         ", " + QByteArray::number(value.type) + ", " + QByteArray::number(column.type) + ", " +
         QByteArray::number(column.size) + ", " + QByteArray::number(int(column.nullable)) + ", ";
-    return "jet_store(" + Converted(value, value.type) + numbers + Quoted(column.name) + ')';
+    return "jet_store(" + Converted(value, value.type) + numbers + QuotedText(column.name) + ')';
 }
 
 Source Named(const QString& table, const QString& alias) {
@@ -213,12 +205,12 @@ Change Translator::Translate(const Insert& insert) const {
                                  [](const SchemaColumn& column) { return column.counter; });
     std::vector<QByteArray> names;
     for (const SchemaColumn* column : target.columns)
-        names.push_back(Bracketed(column->name));
+        names.push_back(QuotedName(column->name));
     const bool drawsKey = m_schema.DrawsKeys(*target.table) &&
                           std::ranges::none_of(target.columns, &SchemaColumn::counter);
     if (drawsKey)
-        names.push_back(Bracketed(target.table->key));
-    change.sql = "INSERT INTO " + Bracketed(change.table) + " (" + Listed(names) + ") ";
+        names.push_back(QuotedName(target.table->key));
+    change.sql = "INSERT INTO " + QuotedName(change.table) + " (" + Listed(names) + ") ";
 
     std::vector<Typed> values;
     QByteArray from;
@@ -243,7 +235,7 @@ Change Translator::Translate(const Insert& insert) const {
     for (size_t i = 0; i < values.size(); ++i)
         stored.push_back(Stored(values[i], *target.columns[i], change));
     if (drawsKey)
-        stored.push_back("jet_new_key(" + Quoted(change.table) + ')');
+        stored.push_back("jet_new_key(" + QuotedText(change.table) + ')');
     change.sql +=
         insert.query ? "SELECT " + Listed(stored) + from : "VALUES (" + Listed(stored) + ')';
     return change;
@@ -281,7 +273,7 @@ Change Translator::Translate(const Update& update) const {
     const bool plain = m_schema.FindTable(update.table) && !subselects;
     if (plain || source.key.isEmpty()) {
         for (size_t i = 0; i < values.size(); ++i)
-            assignments.push_back(Bracketed(target.columns[i]->name) + " = " + values[i]);
+            assignments.push_back(QuotedName(target.columns[i]->name) + " = " + values[i]);
         change.sql = "UPDATE " + from.head + " SET " + Listed(assignments) + where;
         return change;
     }
@@ -291,11 +283,11 @@ Change Translator::Translate(const Update& update) const {
     for (size_t i = 0; i < values.size(); ++i) {
         const QByteArray name = 'v' + QByteArray::number(qint64(i));
         selected += ", " + values[i] + " AS " + name;
-        assignments.push_back(Bracketed(target.columns[i]->name) + " = new." + name);
+        assignments.push_back(QuotedName(target.columns[i]->name) + " = new." + name);
     }
-    change.sql = "UPDATE " + Bracketed(change.table) + " AS old SET " + Listed(assignments) +
+    change.sql = "UPDATE " + QuotedName(change.table) + " AS old SET " + Listed(assignments) +
                  " FROM (SELECT " + selected + " FROM " + from.Text() + where +
-                 ") AS new WHERE old." + Bracketed(source.key) + " = new.k";
+                 ") AS new WHERE old." + QuotedName(source.key) + " = new.k";
     return change;
 }
 

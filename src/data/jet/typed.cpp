@@ -338,4 +338,12 @@ QByteArray Balanced(const std::vector<QByteArray>& parts, QByteArrayView op) {
     return parts.empty() ? QByteArray("NULL") : join(join, 0, parts.size());
 }
 
+QByteArray QuotedName(const QString& name) {
+    return '[' + name.toUtf8() + ']';
+}
+
+QByteArray QuotedText(const QString& text) {
+    return '\'' + text.toUtf8().replace('\'', "''") + '\'';
+}
+
 }  // namespace Jet

@@ -74,4 +74,9 @@ Typed Logical(Operator op, const std::vector<Typed>& sides);
 /// expressions.
 QByteArray Balanced(const std::vector<QByteArray>& parts, QByteArrayView op);
 
+/// Returns the name of a table or column in brackets.
+QByteArray QuotedName(const QString& name);
+/// Returns the text as an SQL literal.
+QByteArray QuotedText(const QString& text);
+
 }  // namespace Jet

@@ -10,7 +10,7 @@ namespace {
 
 // A cell begins with its kind. A number follows with eight bytes, and a text or picture with its
 // length and its bytes.
-enum Kind : char { NullCell, WholeCell, RealCell, TextCell, BytesCell };
+enum CellKind : char { NullCell, WholeCell, RealCell, TextCell, BytesCell };
 
 template <class Number>
 Number ReadNumber(const char* from) {
@@ -20,13 +20,13 @@ Number ReadNumber(const char* from) {
 }
 
 template <class Number>
-char* WriteNumber(char* to, Kind kind, Number number) {
+char* WriteNumber(char* to, CellKind kind, Number number) {
     *to++ = kind;
     std::memcpy(to, &number, sizeof number);
     return to + sizeof number;
 }
 
-char* WriteBytes(char* to, Kind kind, const void* bytes, qint32 size) {
+char* WriteBytes(char* to, CellKind kind, const void* bytes, qint32 size) {
     to = WriteNumber(to, kind, size);
     if (size > 0)
         std::memcpy(to, bytes, size_t(size));

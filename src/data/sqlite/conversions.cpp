@@ -77,7 +77,7 @@ std::variant<sqlite3_value*, StoredValue> Store(TypedValue value, qint64 fieldTy
     return ToStored(ConvertFor({field, int(fieldType), int(size), nullable}, value.ToVariant()));
 }
 
-constexpr SqlFunction functions[] = {
+constexpr SqlFunction conversions[] = {
     DefineSql<Text>("jet_text"),
     DefineSql<Text>("jet_format"),  // without a pattern
     DefineSql<Read<Ado::Double>>("jet_number"),
@@ -91,5 +91,5 @@ constexpr SqlFunction functions[] = {
 }  // namespace
 
 std::span<const SqlFunction> Conversions() {
-    return functions;
+    return conversions;
 }

@@ -202,7 +202,7 @@ QString Format(TypedValue value, const Pattern& pattern, std::optional<qint64> f
     return pattern.format.Apply(value.ToVariant());
 }
 
-constexpr SqlFunction functions[] = {
+constexpr SqlFunction dateFunctions[] = {
     DefineSql<Year>("jet_year"),
     DefineSql<Month>("jet_month"),
     DefineSql<Day>("jet_day"),
@@ -226,5 +226,5 @@ constexpr SqlFunction functions[] = {
 }  // namespace
 
 std::span<const SqlFunction> DateFunctions() {
-    return functions;
+    return dateFunctions;
 }

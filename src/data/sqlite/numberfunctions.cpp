@@ -70,7 +70,7 @@ double Val(QString text) {
     return Values::Val(text);
 }
 
-constexpr SqlFunction functions[] = {
+constexpr SqlFunction numberFunctions[] = {
     DefineSql<Whole>("jet_whole"),   DefineSql<Values::RoundMoney>("jet_money"),
     DefineSql<Double>("jet_double"), DefineSql<Int>("jet_int"),
     DefineSql<Fix>("jet_fix"),       DefineSql<Round>("jet_round"),
@@ -81,5 +81,5 @@ constexpr SqlFunction functions[] = {
 }  // namespace
 
 std::span<const SqlFunction> NumberFunctions() {
-    return functions;
+    return numberFunctions;
 }

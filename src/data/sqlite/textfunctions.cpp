@@ -192,7 +192,7 @@ SqlBytes Key(std::string_view text) {
     return {key};
 }
 
-constexpr SqlFunction functions[] = {
+constexpr SqlFunction textFunctions[] = {
     DefineSql<Length>("jet_len"),      DefineSql<Left>("jet_left"),
     DefineSql<Right>("jet_right"),     DefineSql<Mid>("jet_mid"),
     DefineSql<Trim>("jet_trim"),       DefineSql<TrimLeft>("jet_ltrim"),
@@ -208,5 +208,5 @@ constexpr SqlFunction functions[] = {
 }  // namespace
 
 std::span<const SqlFunction> TextFunctions() {
-    return functions;
+    return textFunctions;
 }

@@ -35,7 +35,7 @@ QStringList LookupsFromText(const QString& text) {
 }
 
 /// A row of the other of the pair would outweigh or outlive the new value, so it follows.
-void WriteShared(const QString& name, const QString& value) {
+void WriteWithPair(const QString& name, const QString& value) {
     CDb& db = CDb::Instance();
     db.StoreOwnSetting(name, value);
     if (const QString pair = PairName(name); !pair.isEmpty() && !db.ReadOwnSetting(pair).isEmpty())
@@ -66,7 +66,7 @@ void WriteFieldProperties(const QString& table, const QString& field,
     CDb& db = CDb::Instance();
     const FieldProperties before = ReadFieldProperties(table, field);
     const auto write = [&](QStringView key, const QString& value) {
-        WriteShared(table + u'.' + field + u'.' + key.toString(), value);
+        WriteWithPair(table + u'.' + field + u'.' + key.toString(), value);
     };
     if (properties.caption != before.caption)
         db.StoreFieldCaption(table, field, properties.caption, true);
@@ -83,6 +83,6 @@ void WriteFieldProperties(const QString& table, const QString& field,
     if (properties.linkButton != before.linkButton) {
         db.StoreLinkButton(table, field, int(properties.linkButton));
         const QString buttons = table + u".LinkButtons"_s;
-        WriteShared(buttons, db.ReadOwnSetting(buttons));
+        WriteWithPair(buttons, db.ReadOwnSetting(buttons));
     }
 }

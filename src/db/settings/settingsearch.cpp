@@ -29,8 +29,8 @@ std::optional<QString> StoredTable(Connection& connection, const QString& name) 
 }
 
 /// The same for a field. A view that misses another field can't tell.
-std::optional<QString> StoredField(Connection& connection, const QString& table,
-                                   const QString& name) {
+std::optional<QString> StoredFieldName(Connection& connection, const QString& table,
+                                       const QString& name) {
     return Quietly(std::optional<QString>(), [&] {
         const auto columns = connection.Describe(u"SELECT * FROM "_s + QuoteName(table)).columns;
         const auto found = std::find_if(columns.begin(), columns.end(), [&](const auto& column) {
@@ -74,7 +74,7 @@ QString CDb::GetSettingNameByValue(const QString& value, const SettingSearch& se
         if (result.isEmpty() && !search.tableExpected && table && !table->isEmpty()) {
             if (name.count(u'.') < 2)
                 continue;
-            object = StoredField(m_con, *table, name.section(u'.', 1, 1));
+            object = StoredFieldName(m_con, *table, name.section(u'.', 1, 1));
         }
         if (object && object->isEmpty())
             Step([&] { StoreOwnSetting(name, {}); });

@@ -13,7 +13,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-struct Setting {
+struct SharedSetting {
     QString key;
     QString value;
     QString defaultValue = {};
@@ -24,7 +24,7 @@ QString Digit(bool on) {
 }
 
 /// Returns the properties that are one shared setting each.
-std::vector<Setting> SharedSettings(const TableProperties& properties) {
+std::vector<SharedSetting> SharedSettings(const TableProperties& properties) {
     const bool editInFormEverywhere =
         TextToBoolean(CDb::Instance().ReadOwnSetting(u"EditInForm"_s));
     return {
@@ -44,7 +44,7 @@ std::vector<Setting> SharedSettings(const TableProperties& properties) {
 
 /// A table and its view read each other's settings. When only the other one has the row, that row
 /// is changed, so that the two go on sharing it.
-void WriteShared(const QString& table, const Setting& setting) {
+void WriteShared(const QString& table, const SharedSetting& setting) {
     CDb& db = CDb::Instance();
     const QString own = table + u'.' + setting.key;
     const QString pair = PairName(own);
@@ -105,8 +105,8 @@ void SaveTableProperties(const QString& table, const TableProperties& before,
     Change(table, [&] {
         if (after.caption != before.caption)
             db.ReplaceTableCaption(table, db.GetTableCaption(table, true), after.caption);
-        const std::vector<Setting> old = SharedSettings(before);
-        const std::vector<Setting> settings = SharedSettings(after);
+        const std::vector<SharedSetting> old = SharedSettings(before);
+        const std::vector<SharedSetting> settings = SharedSettings(after);
         for (size_t i = 0; i < settings.size(); ++i) {
             if (settings[i].value != old[i].value)
                 WriteShared(table, settings[i]);

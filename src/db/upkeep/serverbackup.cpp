@@ -45,7 +45,7 @@ bool MayExist(const QString& folder) {
     return false;
 }
 
-QString ChooseBackup() {
+QString ChooseServerBackup() {
     const QString title = u"Восстановление резервной копии БД из файла"_s;
     const QString folder = GetBackupFolder();
     Host& host = Host::Installed();
@@ -127,7 +127,7 @@ QString BackUpOnServer(const QString& database, const QString& target, bool askN
 }
 
 void RestoreOnServer(const QString& title) {
-    const QString file = ChooseBackup();
+    const QString file = ChooseServerBackup();
     if (file.isEmpty())
         return;
     CDb& db = CDb::Instance();

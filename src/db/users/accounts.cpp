@@ -6,6 +6,7 @@
 #include "db/settings/settingscopy.h"
 #include "db/tables/fields.h"
 #include "db/users/signin.h"
+#include "db/users/usertables.h"
 #include "sql/filters/dateliterals.h"
 #include "util/machine/regstore.h"
 #include "util/text/quote.h"
@@ -14,8 +15,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-const QString usersTable = u"tblUsers"_s;
 
 /// Whoever sets up many machines may choose another one there.
 QString InitialPassword() {

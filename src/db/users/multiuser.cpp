@@ -8,6 +8,7 @@
 #include "db/tables/tables.h"
 #include "db/users/accounts.h"
 #include "db/users/rights.h"
+#include "db/users/usertables.h"
 #include "sql/text/sqlname.h"
 #include "util/messages.h"
 #include "util/values/number.h"
@@ -17,9 +18,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-const QString usersTable = u"tblUsers"_s;
-const QString historyTable = u"tblUpdatesHistory"_s;
 
 /// Stores the switch, and what goes with it, where it is not as wanted and `prepare` says yes.
 SwitchResult Switch(

@@ -10,6 +10,7 @@
 #include "db/tables/tables.h"
 #include "db/users/recordrules.h"
 #include "db/users/userrules.h"
+#include "db/users/usertables.h"
 #include "sql/filters/filtercondition.h"
 #include "sql/text/sqlname.h"
 #include "util/text/quote.h"
@@ -27,8 +28,6 @@ using Values::SameText;
 
 constexpr Permission hidden = Permission::Hidden;
 constexpr Permission readOnly = Permission::ReadOnly;
-const QString usersTable = u"tblUsers"_s;
-const QString historyTable = u"tblUpdatesHistory"_s;
 const QString conflictsTable = Replica::conflictsTable.toString();
 const QString noRecords = matchesNothing.toString();
 

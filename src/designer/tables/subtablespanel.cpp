@@ -27,7 +27,7 @@ namespace {
 const QString tableField = u"SubTable"_s;
 const QString relationField = u"RelationType"_s;
 const QString boundField = u"BoundField"_s;
-const QString opField = u"Op"_s;
+const QString operatorField = u"Op"_s;
 const QString mainField = u"MainTableField"_s;
 const QString conditionField = u"AddCondition"_s;
 
@@ -54,7 +54,7 @@ QList<ListColumn> SubTableColumns() {
          .tip = u"Поле внешнего ключа, находящееся в подчиненной таблице и хранящее коды записей "
                 u"главной таблицы (внешние ключи), например ClientID, BookID... Данные в "
                 u"подчиненной таблице автоматически отфильтровываются по значениям этого поля"_s},
-        {.field = opField,
+        {.field = operatorField,
          .caption = u"Условие"_s,
          .width = 930,
          .onlyListed = true,
@@ -123,7 +123,7 @@ SubTablesPanel::SubTablesPanel(const EditedTable& table)
 
     connect(&List(), &ListEditor::CurrentChanged, this, &SubTablesPanel::FollowCursor);
     connect(&List(), &ListEditor::CellOpening, this, [this](GridColumn& column) {
-        if (column.DataField() == opField)
+        if (column.DataField() == operatorField)
             FillColumnValueItems(column, FilterOperator::WordsFor(
                                              GetFieldType(CurrentTable(), Cell(boundField)).type));
     });
@@ -227,14 +227,14 @@ void SubTablesPanel::FollowCursor() {
     }
     const bool isToMend = m_rowToMend.isValid() && m_rowToMend == List().Grid().Bookmark();
     ShowLinkColumns(!IsManyToMany() || isToMend);
-    for (const QString& field : {relationField, boundField, opField, mainField}) {
+    for (const QString& field : {relationField, boundField, operatorField, mainField}) {
         if (IsEditing(field) && !List().Grid().EditActive() && Cell(field).isEmpty())
             FillEmptyCells();
     }
 }
 
 void SubTablesPanel::ShowLinkColumns(bool show) {
-    for (const QString& field : {boundField, opField, mainField})
+    for (const QString& field : {boundField, operatorField, mainField})
         Column(field).SetVisible(show);
 }
 
@@ -252,7 +252,7 @@ void SubTablesPanel::FillEmptyCells() {
     };
     propose(relationField, SubTableDefinition::oneToMany.toString());
     propose(boundField, IsManyToMany() ? keyOf(table) : GuessForeignKey(table));
-    propose(opField, u"="_s);
+    propose(operatorField, u"="_s);
     propose(mainField, keyOf(m_table.Name()));
 }
 
@@ -286,7 +286,7 @@ void SubTablesPanel::FollowRelation() {
     // the field of the other.
     if (IsManyToMany() != (Cell(boundField) == key))
         Column(boundField).SetValue(QString());
-    Column(opField).SetValue(u"="_s);
+    Column(operatorField).SetValue(u"="_s);
     FillEmptyCells();
     FollowCursor();
     if (Cell(boundField).isEmpty())

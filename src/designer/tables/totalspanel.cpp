@@ -16,7 +16,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString columnField = u"Field"_s;
+const QString totalledField = u"Field"_s;
 const QString operationField = u"GroupOperation"_s;
 
 const QString askForFormula = u"<Формула...>"_s;
@@ -24,7 +24,7 @@ const QString formulaPrefix = u"FORMULA: "_s;
 
 QList<ListColumn> TotalColumns() {
     return {
-        {.field = columnField,
+        {.field = totalledField,
          .caption = u"Поле"_s,
          .width = 2100,
          .onlyListed = true,
@@ -75,7 +75,7 @@ TotalsPanel::TotalsPanel(const EditedTable& table)
     connect(&List(), &ListEditor::CellOpening, this, &TotalsPanel::OpenCell);
     connect(&List(), &ListEditor::CurrentChanged, this, &TotalsPanel::FollowCursor);
     connect(&List(), &ListEditor::CellChanged, this, [this](const GridColumn& column) {
-        if (column.DataField() == columnField)
+        if (column.DataField() == totalledField)
             FollowColumn();
         else
             FollowOperation();
@@ -101,7 +101,7 @@ TotalsLines TotalsPanel::Totals() const {
 QStringList TotalsPanel::Operations() const {
     const std::vector<EditedTable::Column> columns = m_table.Columns();
     const auto column =
-        std::ranges::find(columns, Cell(columnField), &EditedTable::Column::caption);
+        std::ranges::find(columns, Cell(totalledField), &EditedTable::Column::caption);
     const bool isText = column != columns.end() && IsTextFieldType(column->type);
     QStringList names;
     for (const TotalsOperation& operation : TotalsOperation::All()) {
@@ -114,11 +114,11 @@ QStringList TotalsPanel::Operations() const {
 void TotalsPanel::OpenCell(GridColumn& column) {
     m_formerOperation = Cell(operationField);
     FillColumnValueItems(column,
-                         column.DataField() == columnField ? m_table.Captions() : Operations());
+                         column.DataField() == totalledField ? m_table.Captions() : Operations());
 }
 
 void TotalsPanel::FollowCursor() {
-    if (IsEditing(operationField) && !List().Grid().EditActive() && !Cell(columnField).isEmpty())
+    if (IsEditing(operationField) && !List().Grid().EditActive() && !Cell(totalledField).isEmpty())
         SetTextIfEmpty(Column(operationField), Operations().first());
 }
 
@@ -126,13 +126,13 @@ void TotalsPanel::FollowColumn() {
     // A formula was written for the former column.
     if (IsFormula(Cell(operationField)))
         Column(operationField).SetValue(QString());
-    else if (!Cell(columnField).isEmpty())
+    else if (!Cell(totalledField).isEmpty())
         SetTextIfEmpty(Column(operationField), Operations().first());
 }
 
 void TotalsPanel::FollowOperation() {
-    if (Cell(columnField).isEmpty())
-        Column(columnField).SetValue(m_table.Captions().value(0));
+    if (Cell(totalledField).isEmpty())
+        Column(totalledField).SetValue(m_table.Captions().value(0));
     if (Cell(operationField) != askForFormula)
         return;
     Column(operationField).SetValue(m_formerOperation);
@@ -145,7 +145,7 @@ void TotalsPanel::FollowOperation() {
 QString TotalsPanel::StoredFormula() const {
     const QString stored = CDb::Instance().GetDbSetting(m_table.Name() + u".Totals"_s);
     for (const TotalsLine& total : TotalsFromText(stored)) {
-        if (total.column == Cell(columnField) && IsFormula(total.operation))
+        if (total.column == Cell(totalledField) && IsFormula(total.operation))
             return total.operation.sliced(formulaPrefix.size()).trimmed();
     }
     return {};

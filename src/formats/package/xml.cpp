@@ -75,6 +75,10 @@ pugi::xml_attribute EnsureAttribute(pugi::xml_node element, const char* name) {
     return attribute ? attribute : element.append_attribute(name);
 }
 
+void Remove(pugi::xml_node node) {
+    node.parent().remove_child(node);
+}
+
 std::string_view LocalName(pugi::xml_node element) {
     const std::string_view name = element.name();
     return name.substr(name.find(':') + 1);

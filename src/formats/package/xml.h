@@ -29,6 +29,8 @@ bool HasOuterBlanks(QStringView text);
 void SetText(pugi::xml_node element, QStringView text);
 /// Returns the attribute, which is added when it is missing.
 pugi::xml_attribute EnsureAttribute(pugi::xml_node element, const char* name);
+/// Takes the node out of its document.
+void Remove(pugi::xml_node node);
 /// Returns the element's name without its prefix.
 std::string_view LocalName(pugi::xml_node element);
 

@@ -6,10 +6,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-void Remove(pugi::xml_node node) {
-    node.parent().remove_child(node);
-}
-
 bool IsMarginReference(pugi::xml_node node) {
     return Xml::LocalName(node) == "headerReference" || Xml::LocalName(node) == "footerReference";
 }
@@ -140,7 +136,7 @@ void BodyCopier::RenewIds(const Story& story) const {
     // A comment belongs to one place, the first copy.
     for (const char* mark : {"commentRangeStart", "commentRangeEnd", "commentReference"})
         for (const pugi::xml_node node : names.Descendants(story.root, mark))
-            Remove(node);
+            Xml::Remove(node);
 
     std::map<std::string, int> newIds;
     for (pugi::xml_node node = story.root; node; node = Xml::Next(node, story.root)) {
@@ -156,8 +152,8 @@ void BodyCopier::RenewIds(const Story& story) const {
             id = newId;
         } else if (names.Is(node, "sdtPr")) {
             // Controls that are bound to one value would all show the same.
-            Remove(names.Child(node, "dataBinding"));
-            Remove(names.Child(node, "id"));
+            Xml::Remove(names.Child(node, "dataBinding"));
+            Xml::Remove(names.Child(node, "id"));
         }
         for (const char* optional : {"w14:paraId", "w14:textId", "wp14:anchorId", "wp14:editId"})
             node.remove_attribute(optional);
@@ -196,17 +192,17 @@ void BodyCopier::Append(pugi::xml_node copy) {
             last = m_main.InsertBefore(section, "p");
         const pugi::xml_node place = m_main.ParagraphProperty(last, "sectPr");
         place.parent().insert_move_before(section, place);
-        Remove(place);
+        Xml::Remove(place);
     }
     const pugi::xml_node section = w.Child(copy, "sectPr");
     while (copy.first_child())
         m_body.append_move(copy.first_child());
     m_body.append_move(section);
-    Remove(copy);
+    Xml::Remove(copy);
 }
 
 pugi::xml_node BodyCopier::Finish() {
-    Remove(m_model);
+    Xml::Remove(m_model);
     for (const PartRelationship& model : std::as_const(m_ownMargins))
         m_package.Remove(model.target);
     return m_body;

@@ -12,10 +12,6 @@ void MoveAfter(pugi::xml_node node, pugi::xml_node previous) {
     previous.parent().insert_move_after(node, previous);
 }
 
-void Remove(pugi::xml_node node) {
-    node.parent().remove_child(node);
-}
-
 /// A field of Word, as positions among the runs of its story.
 struct FieldSpan {
     size_t begin = 0;
@@ -210,7 +206,7 @@ void BookmarkRange::RemoveRun(pugi::xml_node run) const {
         wrapper = wrapper.parent();
     const bool emptied = wrapper != run && wrapper.parent() && !HoldsMark(wrapper) &&
                          w.Descendants(wrapper, "r").size() == 1;
-    Remove(emptied ? wrapper : run);
+    Xml::Remove(emptied ? wrapper : run);
 }
 
 // Like typing over a selection, this deletes the ends of the paragraphs that were covered. Tables
@@ -230,10 +226,10 @@ void BookmarkRange::JoinParagraphs(pugi::xml_node first, pugi::xml_node last) co
         // Marks between the two paragraphs keep their order among the rest.
         while (first.next_sibling() != joined[i])
             first.append_move(first.next_sibling());
-        Remove(w.Child(joined[i], "pPr"));
+        Xml::Remove(w.Child(joined[i], "pPr"));
         while (joined[i].first_child())
             first.append_move(joined[i].first_child());
-        Remove(joined[i]);
+        Xml::Remove(joined[i]);
     }
 }
 
@@ -241,8 +237,8 @@ void BookmarkRange::SplitParagraph() {
     const pugi::xml_node tail = m_end.parent();
     const pugi::xml_node properties = w.Child(tail, "pPr");
     pugi::xml_node head = m_part.InsertBefore(tail, "p");
-    Remove(w.Child(head.append_copy(properties), "sectPr"));
-    Remove(w.Child(properties, "pageBreakBefore"));
+    Xml::Remove(w.Child(head.append_copy(properties), "sectPr"));
+    Xml::Remove(w.Child(properties, "pageBreakBefore"));
     for (pugi::xml_node next = tail.first_child(); next != m_end;)
         if (const pugi::xml_node node = std::exchange(next, next.next_sibling());
             node != properties)

@@ -13,7 +13,7 @@ constexpr size_t MeasuredTexts = 8;
 constexpr double MaxWidth = 255;
 /// A wrapped text takes more lines rather than more than this width.
 constexpr double MaxWrappedWidth = 60;
-constexpr double Margins = 1.3;
+constexpr double CellMargins = 1.3;
 /// Small letters are drawn wider than in proportion, and the reader may have another font.
 constexpr double Reserve = 1.1;
 /// What is lost at the ends of lines that break between words.
@@ -53,7 +53,7 @@ void ColumnFit::AddNumber(double number, int style) {
 double ColumnFit::Width() const {
     double width = m_leastWidth;
     for (const auto& [style, candidates] : m_byStyle)
-        width = std::max(width, WidthOf(candidates, style) * Reserve + Margins);
+        width = std::max(width, WidthOf(candidates, style) * Reserve + CellMargins);
     return std::min(width, MaxWidth);
 }
 

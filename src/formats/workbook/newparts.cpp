@@ -7,7 +7,7 @@ using namespace SheetXml;
 
 namespace {
 
-const QString Margins =
+const QString PageMargins =
     uR"(<pageMargins left="0.7" right="0.7" top="0.75" bottom="0.75" header="0.3" footer="0.3"/>)"_s;
 
 QByteArray Part(const QString& root, const QString& content) {
@@ -73,12 +73,12 @@ QString EnsureStylesPart(Package& package) {
 
 AddedSheet AddWorksheetPart(Package& package) {
     return AddSheet(package, u"worksheet"_s, u"Лист%1"_s,
-                    uR"(<sheetFormatPr defaultRowHeight="12.75"/><sheetData/>)"_s + Margins +
+                    uR"(<sheetFormatPr defaultRowHeight="12.75"/><sheetData/>)"_s + PageMargins +
                         uR"(<pageSetup paperSize="9"/>)"_s);
 }
 
 AddedSheet AddChartSheetPart(Package& package) {
     return AddSheet(package, u"chartsheet"_s, u"Диаграмма%1"_s,
                     uR"(<sheetViews><sheetView workbookViewId="0" zoomToFit="1"/></sheetViews>)"_s +
-                        Margins + uR"(<pageSetup paperSize="9" orientation="landscape"/>)"_s);
+                        PageMargins + uR"(<pageSetup paperSize="9" orientation="landscape"/>)"_s);
 }

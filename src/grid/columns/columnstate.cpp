@@ -15,7 +15,7 @@ ColumnAccess AccessOf(Permission permission) {
 }
 
 /// As they stand on screen.
-QList<GridColumn*> VisibleColumns(const GridControl& grid) {
+QList<GridColumn*> ColumnsOnScreen(const GridControl& grid) {
     QList<GridColumn*> columns;
     for (const QList<GridColumn*>& split : grid.Splits())
         columns += split;
@@ -58,7 +58,7 @@ void PrepareUnboundGrid(GridControl& grid) {
 }
 
 void SetExtendRightColumn(GridControl& grid, bool showFirstColumn) {
-    const QList<GridColumn*> columns = VisibleColumns(grid);
+    const QList<GridColumn*> columns = ColumnsOnScreen(grid);
     if (columns.isEmpty())
         return;
     if (showFirstColumn)

@@ -9,7 +9,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-CellValue Placeholder(const QString& name) {
+CellValue BracketedName(const QString& name) {
     return {name.startsWith(u'[') && name.endsWith(u']') ? name : u'[' + name + u']'};
 }
 
@@ -24,13 +24,13 @@ void WritePlaceholders(Worksheet& sheet, const RowSource& table) {
     for (const SourceColumn& column : columns) {
         sheet.SetValue({row, 1}, {column.caption + u':'});
         sheet.SetStyle(CellAddress{row, 1}, {.color = qRgb(160, 160, 160)});
-        sheet.SetValue({row++, 2}, Placeholder(column.field));
+        sheet.SetValue({row++, 2}, BracketedName(column.field));
     }
     if (!table.SubTables().empty()) {
         const SourceSubTable& first = table.SubTables().front();
         sheet.SetValue({row + 1, 1}, {first.Caption()});
         sheet.SetStyle(CellAddress{row + 1, 1}, {.italic = true});
-        sheet.SetValue({row + 2, 1}, Placeholder(first.Table()));
+        sheet.SetValue({row + 2, 1}, BracketedName(first.Table()));
     }
     sheet.FitColumn(1);
     sheet.FitColumn(2);

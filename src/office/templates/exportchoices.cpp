@@ -13,7 +13,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr std::pair<QStringView, bool ExportChoices::*> flags[] = {
+constexpr std::pair<QStringView, bool ExportChoices::*> exportFlags[] = {
     {u"OpenAfter", &ExportChoices::openAfter},
     {u"FieldsHeaders", &ExportChoices::headers},
     {u"FieldsFooters", &ExportChoices::footers},
@@ -62,7 +62,7 @@ ExportChoices ExportChoices::Load(const RowSource& rows, DocumentKind kind) {
     choices.fields = read(u"lstFields").split(u';', Qt::SkipEmptyParts);
     choices.subTables = read(u"lstSubTables").split(u';', Qt::SkipEmptyParts);
     choices.rules = ExportFieldRules::FromText(read(u"FieldsRools"));
-    for (const auto& [name, flag] : flags)
+    for (const auto& [name, flag] : exportFlags)
         choices.*flag = TextToBoolean(read(name, QString::number(choices.*flag)));
     return choices;
 }
@@ -71,7 +71,7 @@ void ExportChoices::Store() const {
     const auto write = [this](QStringView name, const QString& value) {
         SaveRegSetting(KeyOf(*this, name), value);
     };
-    for (const auto& [name, flag] : flags)
+    for (const auto& [name, flag] : exportFlags)
         write(name, QString::number(this->*flag));
     // An empty value would bring the table's caption back.
     write(u"DocumentCaption", caption.isEmpty() ? u" "_s : caption);

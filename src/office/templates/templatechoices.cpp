@@ -16,7 +16,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr std::pair<QStringView, bool TemplateChoices::*> flags[] = {
+constexpr std::pair<QStringView, bool TemplateChoices::*> templateFlags[] = {
     {u"OpenAfter", &TemplateChoices::openAfter},
     {u"SubtablesFieldsHeaders", &TemplateChoices::subTableHeaders},
     {u"SubtablesFieldsFooters", &TemplateChoices::subTableFooters},
@@ -66,7 +66,7 @@ TemplateChoices TemplateChoices::Load(const QString& table, DocumentKind kind) {
     choices.templateName = read(u"Template");
     choices.fileFormula = read(u"FileFormula");
     choices.saveFileNameInField = read(u"SaveFileNameInField");
-    for (const auto& [key, flag] : flags)
+    for (const auto& [key, flag] : templateFlags)
         choices.*flag = TextToBoolean(read(key, QString::number(choices.*flag)));
     return choices;
 }
@@ -81,7 +81,7 @@ void TemplateChoices::Store() const {
         write(u"LastFolder", GetFolderOfPath(output));
     write(u"SaveFileNameInField", saveFileNameInField);
     const TemplateChoices usual{table, kind};
-    for (const auto& [key, flag] : flags) {
+    for (const auto& [key, flag] : templateFlags) {
         const bool alwaysStored = isOffice && flag == &TemplateChoices::showsMore;
         write(key, QString::number(this->*flag),
               alwaysStored ? QString() : QString::number(usual.*flag));

@@ -38,7 +38,7 @@ const QString Help =
     u"(без шаблона). Файл-шаблон - это документ HTML, содержащий набор закладок вида [FieldName] "
     u"или [tblTable].[FieldName]. Названия закладок должны соответствовать названиям полей текущей "
     u"таблицы, полей подчиненных таблиц, именам подчиненных таблиц или глобальных констант."_s;
-const QString SubTablesTip =
+const QString HtmlSubTablesTip =
     u"При наличии в шаблоне закладок для подчиненных таблиц вида \"tblSubtable\" будут выводиться "
     u"%1 полей подчиненной таблицы"_s;
 const QString Examples =
@@ -91,7 +91,7 @@ void frmExportToHtml::FormOpen(MyGrid& grid) {
 }
 
 frmExportToHtml::frmExportToHtml(MyGrid& grid)
-    : TemplateDialog(grid, DocumentKind::Html, SubTablesTip) {
+    : TemplateDialog(grid, DocumentKind::Html, HtmlSubTablesTip) {
     setWindowTitle(u"Экспорт в формат HTML"_s);
     setWindowIcon(GetIcon(u"ExportToHtml"_s));
 

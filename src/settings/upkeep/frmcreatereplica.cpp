@@ -28,7 +28,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString tip =
+const QString replicaTip =
     u"Репликация - это процесс создания нескольких копий одной БД для использования на разных "
     u"компьютерах, не имеющих доступа к сети, с последующей синхронизацией данных. При создании "
     u"первой реплики текущая БД превратится в основную реплику (добавятся служебные поля, значения "
@@ -37,7 +37,7 @@ const QString tip =
 
 const QString tableField = u"Table"_s;
 
-/// Rich text is wrapped; a plain tip of this length would cross the screen.
+/// Rich text is wrapped; a plain replicaTip of this length would cross the screen.
 void SetLongTip(QWidget& control, const QString& text) {
     control.setToolTip(u"<p>%1</p>"_s.arg(text.toHtmlEscaped()));
 }
@@ -72,7 +72,7 @@ void frmCreateReplica::FormOpen() {
 
 frmCreateReplica::frmCreateReplica() : AppWindow(FindWindow(u"frmMain"_s)) {
     setWindowTitle(u"Создать реплику"_s);
-    auto* explanation = Named<QLabel>("txtTip", tip);
+    auto* explanation = Named<QLabel>("txtTip", replicaTip);
     explanation->setWordWrap(true);
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(explanation);

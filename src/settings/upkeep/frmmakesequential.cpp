@@ -22,7 +22,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString tip =
+const QString renumberingTip =
     u"Если в таблице какие-то записи были удалены, то значения ключевого поля \"ID\" уже не "
     u"являются строго последовательными - в них присутствуют пропуски-дырки. Данная "
     u"функциональность и предназначена для удаления таких пропусков. После первого пропуска все "
@@ -69,7 +69,7 @@ frmMakeSequential::frmMakeSequential(const StoredField& key,
       m_key(key),
       grdSubTables(new ListEditor("grdSubTables", LinkColumns())) {
     setWindowTitle(u"Сделать все значения поля \"ID\" последовательными"_s);
-    auto* explanation = Named<QLabel>("txtTip", tip);
+    auto* explanation = Named<QLabel>("txtTip", renumberingTip);
     explanation->setWordWrap(true);
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(explanation);

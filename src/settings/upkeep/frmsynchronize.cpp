@@ -25,7 +25,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString tip =
+const QString synchronizationTip =
     u"Если используется механизм репликации, выберите реплику, с которой нужно синхронизировать "
     u"данные. Синхронизация - это процесс объединения данных в разных БД - репликах из одного "
     u"набора реплик. После синхронизации данные в обоих репликах становятся одинаковыми. При "
@@ -51,7 +51,7 @@ void frmSynchronize::FormOpen() {
 
 frmSynchronize::frmSynchronize() : AppWindow(FindWindow(u"frmMain"_s)) {
     setWindowTitle(u"Синхронизация реплики с репликой"_s);
-    auto* explanation = Named<QLabel>("txtTip", tip);
+    auto* explanation = Named<QLabel>("txtTip", synchronizationTip);
     explanation->setWordWrap(true);
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(explanation);

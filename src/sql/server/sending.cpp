@@ -1,6 +1,7 @@
 #include "sql/server/sending.h"
 
 #include "sql/server/rules.h"
+#include "util/text/quote.h"
 
 #include <QRegularExpression>
 #include <QStringList>
@@ -153,6 +154,10 @@ QString ToServerStatement(const QString& translated) {
           BracketServerWords, TurnComparisonSigns, FilterIndex, NameDeletedAlias})
         step(draft);
     return draft.Sql();
+}
+
+QString UnicodeLiteral(const QString& text) {
+    return u'N' + QuoteValue(text);
 }
 
 bool IsSingleSelect(const QString& statement) {

@@ -8,6 +8,9 @@
 /// an alias.
 QString ToServerStatement(const QString& translated);
 
+/// Returns the text as a Unicode literal.
+QString UnicodeLiteral(const QString& text);
+
 /// Tests that a text from `ToServerStatement` is a SELECT with no other statement in it. The server
 /// needs no ";" between statements, so a typed condition could otherwise carry a DELETE.
 [[nodiscard]] bool IsSingleSelect(const QString& statement);

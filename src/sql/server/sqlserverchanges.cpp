@@ -10,10 +10,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString Literal(QString text) {
-    return u"N'"_s + text.replace(u'\'', u"''"_s) + u'\'';
-}
-
 QString SetNullable(const QString& table, const QString& column, const QString& type,
                     bool nullable) {
     return u"ALTER TABLE %1 ALTER COLUMN %2 %3 %4"_s.arg(QuoteName(table), QuoteName(column), type,
@@ -37,12 +33,13 @@ QString RenameColumn(const QString& table, const QString& column, const QString&
                      const QString& defaultName) {
     // The old name is read as an identifier, and the new one is taken letter for letter.
     const QString rename = u"EXEC sp_rename %1, %2, '%3'"_s;
-    QString sql = rename.arg(Literal(QuoteName(table) + u'.' + QuoteName(column)), Literal(newName),
-                             u"COLUMN"_s);
+    QString sql = rename.arg(UnicodeLiteral(QuoteName(table) + u'.' + QuoteName(column)),
+                             UnicodeLiteral(newName), u"COLUMN"_s);
     // A later column of the old name will need that name for its own default.
     if (defaultName == NewDefaultConstraintName(table, column))
-        sql += u"; "_s + rename.arg(Literal(QuoteName(defaultName)),
-                                    Literal(NewDefaultConstraintName(table, newName)), u"OBJECT"_s);
+        sql += u"; "_s + rename.arg(UnicodeLiteral(QuoteName(defaultName)),
+                                    UnicodeLiteral(NewDefaultConstraintName(table, newName)),
+                                    u"OBJECT"_s);
     return sql;
 }
 
@@ -50,8 +47,8 @@ QString RenameColumn(const QString& table, const QString& column, const QString&
 QString DropIndex(const QString& table, const QString& index) {
     return u"IF EXISTS (SELECT 1 FROM sys.key_constraints WHERE parent_object_id = OBJECT_ID(%1) "
            u"AND name = %2) %3 ELSE DROP INDEX %4 ON %5"_s.arg(
-               Literal(QuoteName(table)), Literal(index), DropConstraint(table, index),
-               QuoteName(index), QuoteName(table));
+               UnicodeLiteral(QuoteName(table)), UnicodeLiteral(index),
+               DropConstraint(table, index), QuoteName(index), QuoteName(table));
 }
 
 /// Every session asks for English messages, so that this one can be read.
@@ -62,7 +59,7 @@ QString DropObstacle(const QString& table, const QString& errorText) {
 }
 
 QString RefreshView(const QString& view, const QString& /*select*/) {
-    return u"EXEC sp_refreshview "_s + Literal(QuoteName(view));
+    return u"EXEC sp_refreshview "_s + UnicodeLiteral(QuoteName(view));
 }
 
 }  // namespace

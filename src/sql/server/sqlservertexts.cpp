@@ -49,10 +49,6 @@ QString DriverString(const ServerLogin& login) {
            DriverSetting(u"UID", login.user) + DriverSetting(u"PWD", login.password);
 }
 
-QString UnicodeLiteral(QString text) {
-    return u"N'"_s + text.replace(u'\'', u"''"_s) + u'\'';
-}
-
 /// The function reads its pattern from left to right, in any letter case. "mm" is the minute when
 /// the last part before it was the hour, and the month otherwise.
 constexpr QStringView formatFunction =

@@ -108,7 +108,7 @@ QString WithoutColumnNumbers(const QString& orderBy, const std::vector<SelectIte
 }
 
 /// Returns "a" for "(a)".
-QString WithoutBrackets(const QString& expression) {
+QString WithoutOuterBrackets(const QString& expression) {
     const SqlText text(expression);
     return text.OneLine(text.All());
 }
@@ -147,12 +147,13 @@ QString ReplaceFormulaInSelect(const QString& sql, const QString& column,
     std::vector<SelectItem> items = SplitSelectItems(select.selectList);
     const auto item = std::ranges::find_if(items, [&](const SelectItem& each) {
         return Values::SameText(each.alias, column) &&
-               Values::SameText(WithoutBrackets(each.expression), WithoutBrackets(oldExpression));
+               Values::SameText(WithoutOuterBrackets(each.expression),
+                                WithoutOuterBrackets(oldExpression));
     });
     if (item == items.end())
         return sql;
-    const bool hasBrackets = item->expression != WithoutBrackets(item->expression);
-    item->expression = WithoutBrackets(newExpression);
+    const bool hasBrackets = item->expression != WithoutOuterBrackets(item->expression);
+    item->expression = WithoutOuterBrackets(newExpression);
     if (hasBrackets)
         item->expression = u'(' + item->expression + u')';
     select.selectList = JoinItems(items);

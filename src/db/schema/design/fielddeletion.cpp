@@ -16,7 +16,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString title = u"Удаление поля"_s;
+const QString deletionTitle = u"Удаление поля"_s;
 
 /// Returns the field itself and the columns of views that go with it.
 std::vector<StoredField> LostColumns(const QString& table, const QString& field) {
@@ -46,7 +46,7 @@ void DropViewColumn(const QString& view, const QString& field,
     if (FieldExistsInTable(view, field))
         throw DesignError({.text = u"Представление %1 не может обойтись без поля %2. Сначала "
                                    u"измените его выражение SQL."_s.arg(view, field),
-                           .title = title});
+                           .title = deletionTitle});
 }
 
 }  // namespace
@@ -72,7 +72,7 @@ void DeleteField(const QString& table, const QString& fieldInAnyCase) {
         if (base == u"tblSettings" || (isStored && FindTableColumn(base, field)->counter))
             throw DesignError({.text = u"Нельзя удалить поле %1: без него записи таблицы %2 "
                                        u"невозможно различать."_s.arg(field, base),
-                               .title = title});
+                               .title = deletionTitle});
         Messages::Installed().ShowStatus(u"Удаляем поле \"%1\"..."_s.arg(CaptionOf(table, field)));
         const std::vector<StoredField> lost = LostColumns(table, field);
         RemoveColumnsFromSettings(lost);

@@ -12,7 +12,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString title = u"Изменение структуры"_s;
+const QString changeTitle = u"Изменение структуры"_s;
 
 /// Returns why the view can't be opened, or an empty text.
 QString FaultOf(const QString& view) {
@@ -47,12 +47,12 @@ void ReopenGrids() {
 void RequireRightToChangeStructure() {
     if (!IsAdministrator())
         throw DesignError({.text = u"Изменять структуру базы данных может только администратор."_s,
-                           .title = title});
+                           .title = changeTitle});
     if (CDb::Instance().IsReadOnlyReplica())
         RequireOwnStructure();
     if (!IsAloneInDatabase())
         throw DesignError({.text = ExclusiveUseRefusal(u"изменения структуры БД"_s),
-                           .title = title,
+                           .title = changeTitle,
                            .icon = Messages::Icon::Information});
 }
 
@@ -68,7 +68,7 @@ void ChangeStructure(const std::function<void()>& change) {
     if (!host.CommitAllGrids())
         throw DesignError(
             {.text = u"Сначала сохраните редактируемую запись или отмените ее изменение."_s,
-             .title = title,
+             .title = changeTitle,
              .icon = Messages::Icon::Information});
     Messages::Installed().ShowStatus(u"Закрываем таблицу..."_s);
     // A grid stores its layout when it closes, under the names that it was opened with.
@@ -98,5 +98,5 @@ void WorkingViews::RequireAll() const {
         throw DesignError({.text = u"Изменение отменено: после него перестанут открываться "
                                    u"представления.\n\n%1\n\nСначала измените их выражения "
                                    u"SQL."_s.arg(faults.join(u'\n')),
-                           .title = title});
+                           .title = changeTitle});
 }

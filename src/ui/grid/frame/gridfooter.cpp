@@ -12,13 +12,13 @@
 
 namespace {
 
-constexpr int margin = 3;
+constexpr int footerMargin = 3;
 
 int WidthOf(const QString& total, const QFontMetrics& metrics) {
     int width = 0;
     for (const QString& line : total.split(u'\r'))
         width = std::max(width, metrics.horizontalAdvance(line));
-    return width + 2 * margin + 2;
+    return width + 2 * footerMargin + 2;
 }
 
 /// Returns the place for the total in `cells[index]`: its own cell, and as many empty cells beside
@@ -56,7 +56,8 @@ void PaintTotals(QPainter& painter, const std::vector<PlacedCell>& cells, const 
         painter.fillRect(room.adjusted(1, 0, -2, 0), back);
         const QColor color = column.FooterColor();
         painter.setPen(LegibleOn(back, color.isValid() ? color : palette.color(QPalette::Text)));
-        DrawText(painter, room.adjusted(margin, margin, -margin - 1, -margin),
+        DrawText(painter,
+                 room.adjusted(footerMargin, footerMargin, -footerMargin - 1, -footerMargin),
                  CellPainter::AlignmentOf(column), total, room.height());
     }
 }
@@ -70,7 +71,7 @@ QSize GridFooter::sizeHint() const {
     qsizetype lines = 1;
     for (const GridColumn* column : m_parts.columns.InOrder())
         lines = std::max(lines, column->FooterText().count(u'\r') + 1);
-    return {0, int(lines) * fontMetrics().lineSpacing() + 2 * margin};
+    return {0, int(lines) * fontMetrics().lineSpacing() + 2 * footerMargin};
 }
 
 void GridFooter::paintEvent(QPaintEvent*) {

@@ -17,7 +17,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int margin = 4;
+constexpr int headingMargin = 4;
 
 QColor HeadColor(const GridColumn& column, const QPalette& palette) {
     const QColor back = palette.color(QPalette::Button);
@@ -35,8 +35,8 @@ int PaintSortMark(QPainter& painter, const QRect& rect, const QString& name) {
         return 0;
     const double side = painter.fontMetrics().ascent() * 0.7;
     const QString level = name.back().isDigit() ? QString(name.back()) : QString();
-    const int width = int(side) + painter.fontMetrics().horizontalAdvance(level) + margin;
-    const QPointF corner(rect.right() - width + margin, rect.center().y() - side / 4);
+    const int width = int(side) + painter.fontMetrics().horizontalAdvance(level) + headingMargin;
+    const QPointF corner(rect.right() - width + headingMargin, rect.center().y() - side / 4);
     const bool isDown = name.contains(u"DESC"_s, Qt::CaseInsensitive);
     QPolygonF triangle{{0, side / 2}, {side / 2, 0}, {side, side / 2}};
     if (isDown)
@@ -48,7 +48,7 @@ int PaintSortMark(QPainter& painter, const QRect& rect, const QString& name) {
     painter.fillPath(path, painter.pen().color());
     painter.restore();
     painter.drawText(rect, Qt::AlignRight | Qt::AlignVCenter, level);
-    return width + margin;
+    return width + headingMargin;
 }
 
 }  // namespace
@@ -67,7 +67,7 @@ void PaintHeading(QPainter& painter, const QRect& rect, const GridColumn& column
     font.setUnderline(column.Unique());
     painter.setFont(font);
     painter.setPen(HeadColor(column, widget.palette()));
-    QRect text = rect.adjusted(margin, 0, -margin, 0);
+    QRect text = rect.adjusted(headingMargin, 0, -headingMargin, 0);
     text.setRight(text.right() - PaintSortMark(painter, text, column.SortImageName()));
     DrawText(painter, text, Qt::AlignVCenter, column.Caption(), lines);
 }
@@ -81,7 +81,8 @@ GridHeader::GridHeader(GridParts& parts)
 
 QSize GridHeader::sizeHint() const {
     const int lines = m_parts.settings.headLines;
-    return {QHeaderView::sizeHint().width(), lines * fontMetrics().lineSpacing() + 2 * margin};
+    return {QHeaderView::sizeHint().width(),
+            lines * fontMetrics().lineSpacing() + 2 * headingMargin};
 }
 
 void GridHeader::paintSection(QPainter* painter, const QRect& rect, int index) const {

@@ -10,7 +10,7 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-constexpr int margin = 5;
+constexpr int areaMargin = 5;
 }
 
 GroupArea::GroupArea(GridParts& parts) : QWidget(&parts.grid), m_parts(parts) {
@@ -19,19 +19,19 @@ GroupArea::GroupArea(GridParts& parts) : QWidget(&parts.grid), m_parts(parts) {
 }
 
 QSize GroupArea::sizeHint() const {
-    return {0, fontMetrics().lineSpacing() + 4 * margin};
+    return {0, fontMetrics().lineSpacing() + 4 * areaMargin};
 }
 
 QRect GroupArea::HeadingRect(int place) const {
     const QList<GridColumn*>& columns = m_parts.columns.Grouped();
-    int left = margin;
+    int left = areaMargin;
     int width = 0;
     for (int i = 0; i <= place; ++i) {
-        left += i > 0 ? width + margin : 0;
+        left += i > 0 ? width + areaMargin : 0;
         const QString caption = i < columns.size() ? columns[i]->Caption() : QString();
         width = std::min(fontMetrics().horizontalAdvance(caption) + 45, 200);
     }
-    return {left, margin, width, height() - 2 * margin};
+    return {left, areaMargin, width, height() - 2 * areaMargin};
 }
 
 int GroupArea::PlaceAt(int x) const {
@@ -49,7 +49,7 @@ void GroupArea::paintEvent(QPaintEvent*) {
         PaintHeading(painter, HeadingRect(i), *columns[i], *this, 1);
     if (columns.isEmpty()) {
         painter.setPen(LegibleOn(palette().color(QPalette::Mid), palette().color(QPalette::Text)));
-        painter.drawText(rect().adjusted(margin, 0, -margin, 0), Qt::AlignVCenter,
+        painter.drawText(rect().adjusted(areaMargin, 0, -areaMargin, 0), Qt::AlignVCenter,
                          u"Перетащите сюда заголовок поля для группировки"_s);
     }
 }
