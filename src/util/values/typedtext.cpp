@@ -45,6 +45,9 @@ TypedValue ReadTyped(const QString& text, const TypedField& field, const QVarian
     if (Ado::IsText(field.type) || field.type == Ado::Unknown)
         return ReadTypedText(text, field);
     const QString simple = text.simplified();
+    // A stray Space typed over a number must not erase it.
+    if (simple.isEmpty() && text.contains(u' '))
+        return {.problem = u"Чтобы очистить поле, удалите из него всё, и пробелы тоже."_s};
     if (simple.isEmpty())
         return {.value = Null()};
     if (Ado::IsNumber(field.type) || Ado::IsDate(field.type)) {
