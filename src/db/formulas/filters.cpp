@@ -72,7 +72,8 @@ void AskAboutContradictions(Recordset& rows, std::vector<FilterRow>& filters,
 FilterField GetFilterField(const QString& table, const QString& name) {
     return {.name = name,
             .type = GetFieldType(table, name).type,
-            .format = CDb::Instance().GetDbSetting(table + u'.' + name + u".Format"_s),
+            .format = TranslateFormatName(
+                CDb::Instance().GetDbSetting(table + u'.' + name + u".Format"_s)),
             .columns = GetTableFieldNames(table)};
 }
 

@@ -9,6 +9,7 @@
 #include "util/text/numbers.h"
 #include "util/text/trim.h"
 #include "util/values/compare.h"
+#include "util/values/typedtext.h"
 #include "util/values/value.h"
 
 #include <algorithm>
@@ -19,13 +20,24 @@ namespace {
 
 constexpr size_t mostFields = 1000;
 
-/// Returns Null for an empty text and for one that the field can't hold.
-QVariant ValueFor(const FieldShape& field, const QString& text) {
+/// Returns Null for an empty text. Throws when the field can't hold it.
+QVariant ValueFor(const FieldShape& field, const QString& caption, const QString& text) {
     if (field.type == Ado::Boolean)
         return TextToBoolean(text);
-    if (text.isEmpty() || (field.type == Ado::VarWChar && text.size() > field.size))
+    if (text.isEmpty())
         return Values::Null();
-    return Values::Convert(text, field.type).value_or(Values::Null());
+    // The program writes numbers and dates in one spelling, which is not a matter of judgement.
+    const std::optional<QVariant> stored = Values::Convert(text, field.type);
+    if (stored && !Ado::IsText(field.type))
+        return *stored;
+    const Values::TypedValue read =
+        Values::ReadTyped(text, {.type = field.type,
+                                 .size = field.size,
+                                 .hasLines = field.type == Ado::LongVarWChar,
+                                 .caption = caption});
+    if (!read.problem.isEmpty())
+        throw DbError(DbError::Kind::Mismatch, read.problem);
+    return read.value;
 }
 
 }  // namespace
@@ -70,7 +82,8 @@ FieldValues CopiedRecord::ValuesFor(const QString& table) const {
             unique.contains(field.name) || IsPasswordField(table, column.name) ||
             !MayChangeField(table, column.name))
             continue;
-        const QVariant value = ValueFor(field, copied->second.toString());
+        const QVariant value = ValueFor(field, CDb::Instance().GetFieldCaption(table, column.name),
+                                        copied->second.toString());
         if (Values::HasValue(value) || IsFieldNullable(baseTable, field.name))
             values.emplace_back(column.name, value);
     }

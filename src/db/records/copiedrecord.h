@@ -14,7 +14,7 @@ public:
 
     /// Returns the values for a new record of the table. It leaves out fields that the table lacks
     /// or fills itself, that must stay unique, and that the user may not change, so these get their
-    /// defaults. A value that does not fit its field becomes empty.
+    /// defaults. Throws with the reason when a value does not fit its field.
     FieldValues ValuesFor(const QString& table) const;
 
 private:

@@ -13,11 +13,11 @@
 #include "ui/controls/value.h"
 #include "ui/forms/dialogparts.h"
 #include "ui/forms/requiredfields.h"
-#include "ui/typing/typingaids.h"
 #include "ui/windows/formposition.h"
 #include "ui/windows/loadedwindows.h"
 
 #include <QCheckBox>
+#include <QIntValidator>
 #include <QLabel>
 #include <QLineEdit>
 #include <QRadioButton>
@@ -136,8 +136,7 @@ void frmAddField::ConnectInputs() {
         SetDefaultFieldName();
         RefreshControlsByType();
     });
-    connect(txtOrder, &QLineEdit::textChanged, this,
-            [this] { NumberTypingAid(*txtOrder, {.adoType = Ado::Integer}); });
+    txtOrder->setValidator(new QIntValidator(0, 999'999'999, txtOrder));
     connect(cboLinkButton, &ComboBox::Clicked, this, &frmAddField::RefreshControlsByType);
     connect(optTypeCalc, &QRadioButton::toggled, this, &frmAddField::ChangeKind);
     connect(m_stored, &StoredPane::TypeChosen, this, &frmAddField::ChangeType);

@@ -9,13 +9,13 @@
 #include "ui/controls/memobox.h"
 #include "ui/controls/value.h"
 #include "ui/controls/wrappedtip.h"
-#include "ui/typing/typingaids.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
 
 #include <QCheckBox>
 #include <QFontDatabase>
 #include <QFormLayout>
+#include <QIntValidator>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -45,8 +45,7 @@ QLineEdit* MakeNumberBox(const char* name, int digits) {
     auto* box = Named<QLineEdit>(name);
     box->setMaxLength(digits);
     box->setMaximumWidth(box->fontMetrics().horizontalAdvance(u'0') * 8);
-    QObject::connect(box, &QLineEdit::textChanged, box,
-                     [box] { NumberTypingAid(*box, {.adoType = Ado::Integer}); });
+    box->setValidator(new QIntValidator(0, 999'999'999, box));
     return box;
 }
 

@@ -89,3 +89,15 @@ MyBox::Type BoxField::EditorType(bool onlyView) const {
         return MyBox::CheckBox;
     return IsDateFieldType(type) && !onlyView ? MyBox::Date : MyBox::Text;
 }
+
+Values::TypedField BoxField::Typed() const {
+    // A joined box shows the name of another record.
+    if (IsJoined())
+        return {.caption = caption};
+    return {.type = type,
+            .size = maxLength,
+            .format = format,
+            .mask = editMask,
+            .hasLines = EditorType(false) == MyBox::Memo || IsMemoFieldType(type),
+            .caption = caption};
+}

@@ -4,6 +4,7 @@
 #include "grid/boxes/fieldlink.h"
 #include "grid/boxes/mybox.h"
 #include "ui/grid/gridsource.h"
+#include "util/values/typedtext.h"
 
 #include <QColor>
 
@@ -39,4 +40,6 @@ struct BoxField {
     bool IsJoined() const { return !join.foreignKey.isEmpty(); }
     /// Returns the kind of editor that suits the field.
     MyBox::Type EditorType(bool onlyView) const;
+    /// Returns what decides the meaning of a text that is typed into the box.
+    Values::TypedField Typed() const;
 };

@@ -8,9 +8,8 @@
 #include "grid/boxes/myboxparts.h"
 #include "sql/fieldtypes.h"
 #include "ui/controls/find.h"
+#include "ui/controls/problemtip.h"
 #include "ui/controls/value.h"
-#include "util/messages.h"
-#include "util/text/patterns.h"
 #include "util/values/value.h"
 
 #include <QApplication>
@@ -125,10 +124,19 @@ QVariant MyBox::InitValue() const {
     return d->initValue;
 }
 
-QVariant MyBox::Value() const {
+/// Returns what the text in the box means. Other editors hold a value.
+Values::TypedValue MyBox::Read() const {
     const QVariant value = d->editor->Value();
-    const bool isEmptyText = value.typeId() == QMetaType::QString && value.toString().isEmpty();
-    return isEmptyText && d->field.emptyIsNull ? Values::Null() : value;
+    if (value.typeId() != QMetaType::QString)
+        return {.value = value};
+    if (value.toString().isEmpty() && d->field.emptyIsNull)
+        return {.value = Values::Null()};
+    return ReadTyped(value.toString(), d->field.Typed(), d->initValue);
+}
+
+QVariant MyBox::Value() const {
+    const Values::TypedValue typed = Read();
+    return typed.problem.isEmpty() ? typed.value : d->editor->Value();
 }
 
 void MyBox::SetValue(const QVariant& value) {
@@ -145,37 +153,41 @@ void MyBox::FillCheckedListBox() {
 
 QString MyBox::Problem() {
     const BoxField& field = d->field;
-    const QVariant value = Value();
-    const QString text = value.typeId() == QMetaType::QString ? value.toString() : QString();
-    if (!IsChanged() || text.isEmpty() || IsCalcField(field.name))
+    if (!IsChanged() || IsCalcField(field.name))
         return {};
-    const QString shown = field.confidential ? maskedValue : text.left(200);
-    if (field.maxLength > 0 && text.size() > field.maxLength)
-        return u"Текст в поле \"%1\" слишком длинный. Введено знаков: %2, допускается: %3."_s.arg(
-            field.caption, QString::number(text.size()), QString::number(field.maxLength));
-    if (d->type == Date)
-        return u"В поле \"%1\" введено %2. Такой даты или такого времени не существует."_s.arg(
-            field.caption, shown);
-    if (!Values::Convert(text, field.type))
-        return u"Введенное значение %1 не подходит к типу поля \"%2\"."_s.arg(shown, field.caption);
-    if (!field.editMask.isEmpty() && !IsLike(text, field.editMask, true))
-        return u"Введенное значение %1 не соответствует маске ввода %2, которая определена для "
-               u"поля %3!"_s.arg(shown, field.editMask, field.caption);
-    if (!d->editor->IsValueOffered())
-        return u"Значения '%1' нет в списке поля '%2'."_s.arg(shown, field.caption);
+    const Values::TypedValue typed = Read();
+    if (!typed.problem.isEmpty())
+        return field.confidential
+                   ? u"Введенное значение не подходит к полю \"%1\"."_s.arg(field.caption)
+                   : typed.problem;
+    const QString text = Values::ToText(d->editor->Value());
+    if (!text.isEmpty() && !d->editor->TakeFromList())
+        return u"Значения '%1' нет в списке поля '%2'."_s.arg(
+            field.confidential ? maskedValue : text.left(200), field.caption);
     return {};
 }
 
 bool MyBox::CheckValue() {
-    d->lastChecked = d->editor->Value();
     const QString problem = Problem();
+    d->lastChecked = d->editor->Value();
     if (problem.isEmpty()) {
+        ShowAsStored();
         WarnIfNotUnique();
         return true;
     }
-    Messages::Installed().ShowMessage(problem, Messages::Icon::Critical);
     SetFocusSafe(MainControl());
+    ProblemTip::Show(*MainControl(), problem);
     return false;
+}
+
+/// Shows "1 500,00р." as the 1500 that it means.
+void MyBox::ShowAsStored() {
+    if (d->type != Text || !IsChanged() || d->field.password)
+        return;
+    const QVariant value = Value();
+    if (TextToEdit(value, d->field.Typed()) != d->editor->Value())
+        d->editor->Show(value);
+    d->lastChecked = d->editor->Value();
 }
 
 void MyBox::WarnIfNotUnique() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "grid/boxes/boxlayout.h"
+#include "util/values/typedtext.h"
 
 #include <QVariant>
 #include <QWidget>
@@ -59,8 +60,8 @@ public:
     void Load(const QVariant& value);
     /// Returns the value as it was loaded, with the detail that the editor may not show.
     QVariant InitValue() const;
-    /// Returns what the editor holds: a text, a bool, a date or null. A picture box returns null,
-    /// since it stores its picture itself.
+    /// Returns what the editor holds as the field's value, or the typed text when the field can't
+    /// hold it. A picture box returns null, since it stores its picture itself.
     QVariant Value() const;
     /// Puts a value into the editor as if the user had entered it.
     void SetValue(const QVariant& value);
@@ -68,7 +69,7 @@ public:
     /// of a joined box is never saved: it hands its foreign key to the form.
     bool IsChanged() const;
     /// Checks a changed value against the field's type, size, mask and list. When it does not pass,
-    /// shows why, takes the focus and returns false.
+    /// takes the focus, says why below the box and returns false.
     [[nodiscard]] bool CheckValue();
 
     /// Reads the items of a checked list again when a formula over other boxes gives them. What is
@@ -91,6 +92,8 @@ private:
     void ApplyColors();
     void Enter(Qt::FocusReason reason);
     void Leave();
+    Values::TypedValue Read() const;
+    void ShowAsStored();
     /// Returns why the value can't be saved, or an empty text.
     QString Problem();
     void WarnIfNotUnique();

@@ -88,21 +88,11 @@ int WidthOf(const GridColumn& column, int type) {
     return hasRoom && column.Width() == untouched ? 2080 : column.Width();
 }
 
-/// Signs that can be typed; 0 any number.
-int DataWidthOf(const Field& field) {
-    const int type = field.Type();
-    if (type == Ado::SmallInt || type == Ado::Integer)
-        return 11;
-    if (Ado::IsNumber(type) || IsDateFieldType(type))
-        return 22;
-    return IsTextFieldType(type) && !IsMemoFieldType(type) ? field.DefinedSize() : 0;
-}
-
 void SetUpByType(GridColumn& column, const Field& field) {
     const int type = field.Type();
     column.SetWidth(WidthOf(column, type));
     column.SetNumberFormat(DefaultColumnFormat(type, column.DataField()));
-    column.SetDataWidth(DataWidthOf(field));
+    column.SetDataWidth(IsTextFieldType(type) && !IsMemoFieldType(type) ? field.DefinedSize() : 0);
     if (type == Ado::Boolean)
         column.Items().SetPresentation(ValueItems::CheckBox);
     column.SetWrapText(IsMemoFieldType(type));
@@ -119,10 +109,7 @@ void SetUpFormat(GridColumn& column, const TableSettings& settings) {
     else if (!format.isEmpty())
         column.SetNumberFormat(TranslateFormatName(format));
 
-    // Other signs are a pattern for the record form alone.
-    const QString mask = settings.FieldValue(field, u"EditMask"_s).trimmed();
-    if (!mask.contains(u'*') && !mask.contains(u'[') && !mask.contains(u']'))
-        column.SetEditMask(mask);
+    column.SetEditMask(settings.FieldValue(field, u"EditMask"_s).trimmed());
     if (const QString wrap = settings.FieldValue(field, u"WrapText"_s).trimmed();
         !wrap.isEmpty() && !column.WrapText())
         column.SetWrapText(TextToLong(wrap) != 0);

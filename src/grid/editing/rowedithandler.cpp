@@ -8,13 +8,11 @@
 #include "db/users/rights.h"
 #include "grid/boxes/fieldlink.h"
 #include "grid/cells/dataerrors.h"
-#include "grid/cells/editmask.h"
 #include "grid/editing/otherrecord.h"
 #include "ui/forms/requiredfields.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/icons.h"
 #include "ui/looks/tags.h"
-#include "ui/typing/typingaids.h"
 #include "util/messages.h"
 #include "util/values/value.h"
 
@@ -24,23 +22,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-int TypeOf(const GridColumn& column) {
-    return GetFieldTypeInRecordset(column.Grid().DataSource().get(), column.DataField());
-}
-
-/// Returns false when the character just typed has no place in a number or a date. A date in
-/// another format than these may hold the name of its month.
-bool ApplyTypingAid(GridColumn& column) {
-    static const QStringList dateFormats = {u"dd.mm.yy"_s, u"dd.mm.yyyy"_s, u"dd.mm.yyyy hh:mm"_s,
-                                            u"dd.mm.yyyy hh:mm:ss"_s};
-    const int type = TypeOf(column);
-    if (IsNumericFieldType(type))
-        return NumberTypingAid(column, {.allowNegative = true, .adoType = type});
-    if (IsDateFieldType(type) && dateFormats.contains(column.NumberFormat(), Qt::CaseInsensitive))
-        return DateTypingAid(column);
-    return true;
-}
 
 /// Returns whether the row is new and holds nothing but what the program has put in.
 bool IsUntouchedNewRow(Recordset& rows) {
@@ -111,14 +92,6 @@ void RowEditHandler::BeforeColEdit(GridColumn& column, QChar, bool& cancel) {
     m_lookups.Forget();
 }
 
-void RowEditHandler::ColEdit(GridColumn& column) {
-    RememberCell(column.Grid());
-}
-
-void RowEditHandler::RememberCell(const GridControl& grid) {
-    m_beforeKey = {grid.EditText(), grid.SelStart(), grid.SelLength()};
-}
-
 void RowEditHandler::SetUpLookups(GridControl& grid, const TableSettings& settings) {
     m_settings = &settings;
     m_defaults.SetUp(grid, settings, ViewOf(grid));
@@ -133,17 +106,12 @@ void RowEditHandler::ListWanted(GridColumn& column, const QString& text, bool be
     m_lookups.Read(column, text, beginning);
 }
 
-void RowEditHandler::Change(GridColumn& column) {
+void RowEditHandler::Change(GridColumn&) {
     m_lookups.Typed();
-    GridControl& grid = column.Grid();
-    if (ApplyTypingAid(column))
-        return RememberCell(grid);
-    grid.SetEditText(m_beforeKey.text);
-    grid.SetSelection(m_beforeKey.selStart, m_beforeKey.selLength);
 }
 
 void RowEditHandler::BeforeColUpdate(GridColumn& column, const QVariant&, bool& cancel) {
-    cancel = !CheckGridEditMask(column) || !m_lookups.Accept(column);
+    cancel = !m_lookups.Accept(column);
     if (cancel || LinkKindOf(column) != LinkKind::Web)
         return;
     if (const QString address = FullWebAddress(column.Text()); address != column.Text())
@@ -236,7 +204,6 @@ void RowEditHandler::RowColChange(GridControl& grid, const QVariant& lastRow, in
 }
 
 void RowEditHandler::KeyDown(GridControl& grid, QKeyEvent& event) {
-    RememberCell(grid);
     if (event.key() == Qt::Key_F3 && !event.modifiers()) {
         if (GridColumn* link = FindLinkButtonColumn(grid))
             OpenLink(*link);

@@ -13,7 +13,6 @@ public:
     RowEditHandler();
 
     void BeforeColEdit(GridColumn& column, QChar key, bool& cancel) override;
-    void ColEdit(GridColumn& column) override;
     void ListWanted(GridColumn& column, const QString& text, bool beginning) override;
     void Change(GridColumn& column) override;
     void BeforeColUpdate(GridColumn& column, const QVariant& oldValue, bool& cancel) override;
@@ -47,14 +46,6 @@ protected:
     void SetUpLookups(GridControl& grid, const TableSettings& settings);
 
 private:
-    /// The text and the selection of the open cell.
-    struct CellState {
-        QString text;
-        int selStart = 0;
-        int selLength = 0;
-    };
-
-    void RememberCell(const GridControl& grid);
     /// Shows a notice when the answer is no.
     bool MayEdit(const GridColumn& column);
     /// Like `MayEdit`, for a value that a cell's button puts in. Closes the open cell.
@@ -63,8 +54,6 @@ private:
     void SaveAtOnce(GridControl& grid);
 
     const TableSettings* m_settings = nullptr;
-    /// What a refused character puts back.
-    CellState m_beforeKey;
     RowDefaults m_defaults;
     Lookups m_lookups;
     CheckedList m_checkedList;

@@ -13,11 +13,11 @@
 #include "grid/filters/quicksearch.h"
 #include "ui/controls/find.h"
 #include "ui/controls/memobox.h"
-#include "ui/grid/celltext.h"
 #include "ui/grid/gridcontrol.h"
 #include "util/messages.h"
 #include "util/text/literals.h"
 #include "util/text/quote.h"
+#include "util/values/date.h"
 #include "util/values/number.h"
 
 #include <QGridLayout>
@@ -439,7 +439,8 @@ QString FilterValueOf(const GridColumn& column) {
     if (value.typeId() == QMetaType::Double)
         return ToSqlLiteral(value, Ado::Double).replace(u'.', u',');
     // A date that is shown without its time finds the whole day.
-    return IsDateFieldType(TypeOf(column)) ? EditedText(column, value) : CellText(value);
+    const QString shown = column.Formatted(value);
+    return IsDateFieldType(TypeOf(column)) && Values::ReadDate(shown) ? shown : CellText(value);
 }
 
 }  // namespace

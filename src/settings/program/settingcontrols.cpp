@@ -3,9 +3,9 @@
 #include "db/settings/programsettings.h"
 #include "ui/controls/find.h"
 #include "ui/controls/wrappedtip.h"
-#include "ui/typing/typingaids.h"
 
 #include <QCheckBox>
+#include <QIntValidator>
 #include <QLabel>
 #include <QLineEdit>
 
@@ -104,8 +104,7 @@ QLineEdit* SettingControls::MakeTextBox(const QString& key, const char* name) {
 QLineEdit* SettingControls::MakeNumberBox(const QString& key, const char* name) {
     QLineEdit* box = MakeTextBox(key, name);
     box->setFixedWidth(box->fontMetrics().horizontalAdvance(u"0000000"_s));
-    QObject::connect(box, &QLineEdit::textChanged, box,
-                     [box] { NumberTypingAid(*box, {.adoType = Ado::Integer}); });
+    box->setValidator(new QIntValidator(0, 999'999'999, box));
     return box;
 }
 

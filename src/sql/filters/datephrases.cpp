@@ -2,11 +2,12 @@
 
 #include "util/text/dates.h"
 #include "util/text/patterns.h"
-#include "util/text/replace.h"
 #include "util/text/words.h"
 #include "util/values/clock.h"
 #include "util/values/date.h"
 #include "util/values/format.h"
+#include "util/values/typedtext.h"
+#include "util/values/value.h"
 
 using namespace Qt::StringLiterals;
 
@@ -140,10 +141,11 @@ FieldTest BuildDatePhraseCondition(const FilterOperator& op, const QString& valu
     if (IsLike(typed, u"[12]###"))
         return CompareYear(op, typed.toInt());
 
-    // Some people type "05.03.2024г".
-    const QString digits = KeepNumberChars(typed, u".:-/ ").trimmed();
-    const auto date = Values::ReadDate(digits);
-    return date ? TestDate(op, *date, digits) : FieldTest{.kind = FieldTest::Kind::Never};
+    // "05,03,2024 г."
+    const Values::TypedValue date = Values::ReadTyped(typed, {.type = Ado::Date});
+    return date.problem.isEmpty()
+               ? TestDate(op, date.value.toDateTime(), Values::ToText(date.value))
+               : FieldTest{.kind = FieldTest::Kind::Never};
 }
 
 std::optional<QDateTime> ReadMoment(const QString& value) {

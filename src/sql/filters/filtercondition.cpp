@@ -5,9 +5,11 @@
 #include "sql/filters/filtertail.h"
 #include "sql/text/likewildcards.h"
 #include "sql/text/sqlname.h"
+#include "util/text/dates.h"
 #include "util/text/literals.h"
 #include "util/text/quote.h"
 #include "util/values/number.h"
+#include "util/values/typedtext.h"
 #include "util/values/value.h"
 
 #include <QRegularExpression>
@@ -37,7 +39,17 @@ FieldTest TestText(const FilterOperator& op, const QString& value) {
         op.sql, (op.anyBefore ? u"%"_s : QString()) + value + (op.anyBehind ? u"%"_s : QString()));
 }
 
-FieldTest TestNumber(const FilterOperator& op, const QString& value) {
+/// Stored filters hold plain numbers; a person types "1 500,00р." and "35%" too. A bound may have
+/// decimals that the field hasn't.
+std::optional<double> ReadBound(const FilterField& field, const QString& value) {
+    if (const std::optional<double> number = Values::ReadNumber(value))
+        return number;
+    const Values::TypedValue typed =
+        Values::ReadTyped(value, {.type = Ado::Double, .format = field.format});
+    return typed.problem.isEmpty() ? std::optional(typed.value.toDouble()) : std::nullopt;
+}
+
+FieldTest TestNumber(const FilterField& field, const FilterOperator& op, const QString& value) {
     if (value.isEmpty())
         return FieldTest::CompareWithNothing(op.sql);
     if (value == u"Да") {
@@ -48,7 +60,7 @@ FieldTest TestNumber(const FilterOperator& op, const QString& value) {
     }
     if (value == u"Нет")
         return FieldTest::Compare(op.sql, 0);
-    if (const std::optional<double> number = Values::ReadNumber(value))
+    if (const std::optional<double> number = ReadBound(field, value))
         return FieldTest::Compare(op.sql, *number);
     return op.IsLike() ? FieldTest::Compare(op.sql, value) : FieldTest{.kind = Kind::Never};
 }
@@ -75,7 +87,7 @@ FieldTest TestValue(const FilterField& field, const FilterOperator& op, const QS
     if (field.type == Ado::LongVarBinary)
         return {};
     const QString sought = op.TakesPattern() ? ConvertLikeWildcards(value) : value;
-    return Ado::IsNumber(field.type) || field.type == Ado::Boolean ? TestNumber(op, sought)
+    return Ado::IsNumber(field.type) || field.type == Ado::Boolean ? TestNumber(field, op, sought)
                                                                    : TestText(op, sought);
 }
 
@@ -93,7 +105,8 @@ bool HoldsText(int type) {
 
 /// Returns null for a value that the field can't hold. Writing NULL instead would empty the field
 /// in every row.
-std::optional<QString> AssignedLiteral(int type, const QString& value) {
+std::optional<QString> AssignedLiteral(const FilterField& field, const QString& value) {
+    const int type = field.type;
     if (HoldsText(type))
         return QuoteValue(value);
     if (type == Ado::LongVarBinary)
@@ -103,10 +116,14 @@ std::optional<QString> AssignedLiteral(int type, const QString& value) {
     const bool isWord = value == u"Да" || value == u"Нет";
     if (type == Ado::Boolean && !isWord && !Values::Convert(value, type))
         return {};
-    const QVariant moment = ReadMoment(value).value_or(QDateTime());
-    const QString literal =
-        ToSqlLiteral(Ado::IsDate(type) ? moment : QVariant(value), type, u"NULL");
-    return literal == u"NULL" ? std::nullopt : std::optional(literal);
+    Values::TypedValue assigned{.value = value};
+    if (Ado::IsDate(type) && DatePhraseFromText(value.trimmed()))
+        assigned.value = ReadMoment(value).value_or(QDateTime());
+    else if (type != Ado::Boolean)
+        assigned = Values::ReadTyped(value, {.type = type, .format = field.format});
+    const QString literal = ToSqlLiteral(assigned.value, type, u"NULL");
+    return literal == u"NULL" || !assigned.problem.isEmpty() ? std::nullopt
+                                                             : std::optional(literal);
 }
 
 }  // namespace
@@ -142,8 +159,7 @@ QString FilterCondition(const FilterField& field, const QString& op, const QStri
 QString FilterAssignment(const FilterField& field, const QString& op, const QString& value,
                          const FilterOptions& options) {
     const QString name = ColumnName(field);
-    const std::optional<QString> literal =
-        AssignedLiteral(field.type, WithConstant(value, options));
+    const std::optional<QString> literal = AssignedLiteral(field, WithConstant(value, options));
     if (name.isEmpty() || !literal)
         return matchesNothing.toString();
     const bool appends = op.trimmed().startsWith(u"Добавить") && HoldsText(field.type);

@@ -1,6 +1,7 @@
 #include "ui/controls/datepicker.h"
 
 #include "ui/looks/icons.h"
+#include "ui/typing/typingaids.h"
 #include "util/values/adotype.h"
 #include "util/values/clock.h"
 #include "util/values/date.h"
@@ -87,17 +88,12 @@ QDateTime DatePicker::ShownPartsOf(const QDateTime& moment) const {
 }
 
 QVariant DatePicker::Read(const QString& text) const {
-    const QString typed = text.trimmed();
-    if (typed.isEmpty())
-        return Values::Null();
-    const std::optional<QDateTime> moment = Values::ReadDate(typed);
-    if (!moment || typed.left(3).contains(u':') == HasDate())
-        return typed;
-    // `Values::ReadDate` accepts 05.13.1990 as 13 May. Here it is taken for a typing error.
-    const int first = NumbersIn(typed).first().captured().toInt();
-    if (HasDate() && first != moment->date().day() && first != moment->date().year())
-        return typed;
-    return ShownPartsOf(*moment);
+    const Values::TypedValue typed =
+        Values::ReadTyped(text, {.type = Ado::Date, .format = m_pattern}, m_present);
+    const QVariant& value = typed.value;
+    const bool isWhole = typed.problem.isEmpty() &&
+                         (Values::IsNull(value) || ShownPartsOf(value.toDateTime()) == value);
+    return isWhole ? value : text.trimmed();
 }
 
 void DatePicker::Take(const QVariant& value) {
@@ -106,6 +102,8 @@ void DatePicker::Take(const QVariant& value) {
 }
 
 void DatePicker::ShowValue() {
+    if (m_value.typeId() != QMetaType::QString)
+        m_present = m_value;
     if (!HoldsDate())
         return;
     const QString shown = Values::Format(m_value, hasFocus() ? TypingPattern() : m_pattern);
@@ -135,11 +133,10 @@ bool DatePicker::SelectPart(Part part) {
     return number.hasMatch();
 }
 
-void DatePicker::GoToNextPart() {
-    const Part part = PartAtCaret();
-    if (part != m_last && !SelectPart(Part(part + 1)) &&
-        lineEdit()->cursorPosition() == text().size())
-        lineEdit()->insert(parts[part].separatorBehind);
+bool DatePicker::IsBeforeSeparator() const {
+    const QLineEdit& line = *lineEdit();
+    const int end = line.hasSelectedText() ? line.selectionEnd() : line.cursorPosition();
+    return end < text().size() && !text()[end].isDigit();
 }
 
 QAbstractSpinBox::StepEnabled DatePicker::stepEnabled() const {
@@ -195,23 +192,21 @@ void DatePicker::keyPressEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Delete)
         return SetValue(Values::Null());
 
+    if (RefusesKey({.type = Ado::Date}, *event))
+        return;
+    // In a whole date its separators need not be typed again: the next part is selected.
     const QChar typed = event->text().isEmpty() ? QChar() : event->text().at(0);
-    const auto digitsTyped = [this] {
-        const QString before = text().left(lineEdit()->cursorPosition());
-        const bool endsInDigit = !before.isEmpty() && before.back().isDigit();
-        return endsInDigit && !lineEdit()->hasSelectedText()
-                   ? NumbersIn(before).last().capturedLength()
-                   : 0;
-    };
-    // Separators appear by themselves, so the user may type 05031990 or 05.03.1990.
-    if (u".,/-: "_s.contains(typed)) {
-        if (digitsTyped() > 0)
-            GoToNextPart();
+    const Part part = PartAtCaret();
+    if (u".,/-: "_s.contains(typed) && IsBeforeSeparator()) {
+        SelectPart(Part(part + 1));
         return;
     }
     QAbstractSpinBox::keyPressEvent(event);
-    if (typed.isDigit() && digitsTyped() == parts[PartAtCaret()].pattern.size())
-        GoToNextPart();
+    const auto number = NumbersIn(text()).value(part - m_first);
+    if (typed.isDigit() && IsBeforeSeparator() &&
+        number.capturedEnd() == lineEdit()->cursorPosition() &&
+        number.capturedLength() == parts[part].pattern.size())
+        SelectPart(Part(part + 1));
 }
 
 void DatePicker::wheelEvent(QWheelEvent* event) {

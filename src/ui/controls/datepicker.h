@@ -6,7 +6,8 @@
 /// An input for a date or a time. It can also be empty; a click then enters the present date and
 /// time.
 ///
-/// Invalid input is never corrected silently, while Qt's own date box would change 31.02 to 28.02.
+/// What is typed is never corrected. Qt's own date box would turn 31.02 into 28.02 without a word.
+/// A time typed alone keeps the day.
 class DatePicker : public QAbstractSpinBox {
     Q_OBJECT
     Q_PROPERTY(QVariant Value READ Value WRITE SetValue USER true)
@@ -55,7 +56,7 @@ private:
     Part PartAtCaret() const;
     /// Returns false when the text is too short to contain that part.
     bool SelectPart(Part part);
-    void GoToNextPart();
+    bool IsBeforeSeparator() const;
     void OpenCalendar();
 
     QAction* const m_calendarButton;
@@ -63,4 +64,5 @@ private:
     Part m_first = Day;
     Part m_last = Year;
     QVariant m_value;
+    QVariant m_present;  ///< The value before something was typed.
 };

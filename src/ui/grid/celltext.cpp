@@ -14,26 +14,35 @@ QString ShownText(const GridColumn& column, const QVariant& value) {
 }
 
 QString EditedText(const GridColumn& column, const QVariant& value) {
-    const int type = GridColumns::TypeOf(column);
+    const bool isPlain = column.IsJoined() || value.typeId() == QMetaType::Bool;
     if (column.Items().Translate())
         return ShownText(column, value);
-    if (Ado::IsDate(type) && Values::HasValue(value)) {
-        const QString shown = ShownText(column, value);
-        if (Values::Convert(shown, type))
-            return shown;
-    }
-    return CellText(value);
+    return isPlain ? CellText(value) : TextToEdit(value, TypedFieldOf(column));
 }
 
-QVariant TypedValue(const GridColumn& column, const QString& text) {
+std::optional<QVariant> ListedValue(const GridColumn& column, const QString& text) {
+    const int item = column.Items().FindByText(text);
+    return item < 0 ? std::nullopt : std::optional(column.Items()[item].value);
+}
+
+QVariant EmptyValue(const GridColumn& column) {
     const int type = GridColumns::TypeOf(column);
-    if (text.isEmpty()) {
-        const bool isText = type == Ado::Unknown || Ado::IsText(type);
-        return isText && !column.ConvertEmptyCell() ? QVariant(QString()) : Values::Null();
-    }
-    const ValueItems& items = column.Items();
-    const int item = items.Translate() || column.DropDownList() ? items.FindByText(text) : -1;
-    return item >= 0 ? items[item].value : text;
+    const bool isText = type == Ado::Unknown || Ado::IsText(type);
+    return isText && !column.ConvertEmptyCell() ? QVariant(QString()) : Values::Null();
+}
+
+Values::TypedField TypedFieldOf(const GridColumn& column) {
+    // A joined column takes any text by which the other record is found.
+    if (column.IsJoined())
+        return {.caption = column.Caption()};
+    const int type = GridColumns::TypeOf(column);
+    const QString format = column.NumberFormat();
+    return {.type = type,
+            .size = column.DataWidth(),
+            .format = format == u"FormatText Event" ? QString() : format,
+            .mask = column.EditMask(),
+            .hasLines = column.WrapText() || type == Ado::LongVarWChar || type == Ado::LongVarChar,
+            .caption = column.Caption()};
 }
 
 QVariant HostValue(const QVariant& value) {

@@ -1,7 +1,11 @@
 #pragma once
 
+#include "util/values/typedtext.h"
+
 #include <QString>
 #include <QVariant>
+
+#include <optional>
 
 class GridColumn;
 
@@ -9,9 +13,13 @@ class GridColumn;
 // list and its format.
 
 QString ShownText(const GridColumn& column, const QVariant& value);
-/// Returns the text for an open cell. It is formatted only if that text can be read back.
+/// Returns the text for an open cell.
 QString EditedText(const GridColumn& column, const QVariant& value);
-QVariant TypedValue(const GridColumn& column, const QString& text);
+/// Returns the value of the column's list entry with this text, ignoring letter case.
+std::optional<QVariant> ListedValue(const GridColumn& column, const QString& text);
+/// Returns the value that is stored when the user empties the cell.
+QVariant EmptyValue(const GridColumn& column);
+Values::TypedField TypedFieldOf(const GridColumn& column);
 
 /// Returns yes/no values as numbers, as they are stored.
 QVariant HostValue(const QVariant& value);

@@ -141,7 +141,9 @@ bool GridColumn::SetText(const QString& text) {
         d->parts.cell.SetText(text);
         return true;
     }
-    return d->parts.row.SetValue(*this, TypedValue(*this, text));
+    const QVariant value =
+        text.isEmpty() ? EmptyValue(*this) : ListedValue(*this, text).value_or(text);
+    return d->parts.row.SetValue(*this, value);
 }
 
 bool GridColumn::AllowFocus() const {

@@ -25,6 +25,11 @@ struct Card : BoxedRecord {
         Set(u"tblCards.City.Lookups"_s, u"Ржев\rРига\rСтарица"_s);
     }
     void OpenCard() { Open(u"tblCards"_s, fields); }
+    /// Returns the reason that stands below a box, and removes it.
+    QString TakeProblem() const {
+        const std::unique_ptr<QLabel> tip(window.findChild<QLabel*>(u"lblProblem"_s));
+        return tip ? tip->text() : QString();
+    }
     QStringList Changed() const {
         QStringList changed;
         for (const MyBox* box : boxes) {
@@ -62,7 +67,7 @@ TEST_F(Card, PassingThroughItsBoxesChangesNothing) {
         EXPECT_TRUE(box->CheckValue());
 
     user.Click(Editor("Visits"));
-    EXPECT_EQ(Box("Visits").Value(), u"0"_s);
+    EXPECT_EQ(Box("Visits").Value(), 0);
     user.Click(Editor("Name"));
     EXPECT_EQ(Box("Name").Value(), u"Анна"_s) << "the user went to the empty box himself";
 }
@@ -105,10 +110,9 @@ TEST_F(Card, RefusesWhatDoesNotFitAndKeepsIt) {
                  {"Visits", u"99999999999"_s, u""_s}};
     for (const auto& [field, refused, accepted] : cases) {
         SCOPED_TRACE(field);
-        told.boxes.clear();
         Box(field).SetValue(refused);
         EXPECT_FALSE(Box(field).CheckValue());
-        EXPECT_EQ(told.boxes.size(), 1);
+        EXPECT_NE(TakeProblem(), QString());
         EXPECT_EQ(Box(field).Value(), refused);
         Box(field).SetValue(accepted);
         EXPECT_TRUE(Box(field).CheckValue());
@@ -122,9 +126,10 @@ TEST_F(Card, ComplainsOnceWhenTheUserLeavesABadValue) {
     user.Type(u"1-ABC\t"_s);
     QCoreApplication::processEvents();
     EXPECT_TRUE(Editor("Name").hasFocus());
+    EXPECT_NE(TakeProblem(), QString());
     user.Type(u"\t"_s);
     QCoreApplication::processEvents();
-    EXPECT_EQ(told.boxes.size(), 1);
+    EXPECT_EQ(TakeProblem(), QString());
     EXPECT_FALSE(Box("Name").CheckValue());
 }
 
@@ -134,22 +139,28 @@ TEST_F(Card, ComplainsWhenTabLeavesByWayOfTheButton) {
     OpenCard();
     user.Type(u"1-ABC\t"_s);
     QCoreApplication::processEvents();
-    EXPECT_EQ(told.boxes.size(), 0) << "the button may still mend the value";
+    EXPECT_EQ(TakeProblem(), QString()) << "the button may still mend the value";
     user.Type(u"\t"_s);
     QCoreApplication::processEvents();
-    EXPECT_EQ(told.boxes.size(), 1);
+    EXPECT_NE(TakeProblem(), QString());
 }
 
-TEST_F(Card, TypesOnlyListedValuesIntoAListOnlyDropDown) {
+TEST_F(Card, AListOnlyDropDownJudgesTheWholeTextWhenItIsLeft) {
     Set(u"tblCards.City.DropDownList"_s, u"1"_s);
     OpenCard();
     Editor("City").setFocus();
-    const std::pair<QString, QString> steps[] = {
-        {u"Delete"_s, u""_s},  {u"'р'"_s, u"Ржев"_s},     {u"'ю'"_s, u"Ржев"_s},
-        {u"'и'"_s, u"Рига"_s}, {u"Down"_s, u"Старица"_s}, {u"Backspace"_s, u""_s}};
+    const std::pair<QString, QString> steps[] = {{u"Ctrl+A Delete"_s, u""_s},
+                                                 {u"'р'"_s, u"ржев"_s},
+                                                 {u"'И'"_s, u"рИга"_s},
+                                                 {u"Backspace"_s, u"рИ"_s},
+                                                 {u"'г' Tab"_s, u"Рига"_s},
+                                                 {u"Shift+Tab 'рю' Tab"_s, u"рю"_s},
+                                                 {u"Ctrl+A 'с' Tab"_s, u"Старица"_s}};
     for (const auto& [keys, shown] : steps) {
         user.Keys(keys);
-        EXPECT_EQ(Box("City").Value(), shown) << keys.toStdString();
+        QCoreApplication::processEvents();
+        EXPECT_EQ(Box("City").Value().toString(), shown) << keys.toStdString();
+        EXPECT_EQ(TakeProblem().isEmpty(), shown != u"рю") << keys.toStdString();
     }
 }
 
@@ -181,7 +192,7 @@ TEST_F(Card, KeepsAConfidentialValueOutOfSightAndOutOfMessages) {
     };
     EXPECT_EQ(shown(u"одно"_s), shown(u"другое"_s));
     EXPECT_FALSE(Box("Notes").CheckValue());
-    EXPECT_FALSE(told.boxes.join(u' ').contains(u"другое"));
+    EXPECT_FALSE(TakeProblem().contains(u"другое"));
     EXPECT_NE(shown(u"одно"_s), shown(u"другое"_s)) << "it is shown while it is edited";
 }
 

@@ -4,7 +4,6 @@
 #include "db/statements.h"
 #include "grid/cells/celltips.h"
 #include "grid/cells/dataerrors.h"
-#include "grid/cells/editmask.h"
 #include "grid/cells/recordcopy.h"
 #include "grid/cells/reopening.h"
 #include "grid/cells/valuelists.h"
@@ -20,9 +19,6 @@ namespace {
 
 /// Answers a grid as its hosts do.
 struct CellHost : GridEvents {
-    void BeforeColUpdate(GridColumn& column, const QVariant&, bool& cancel) override {
-        cancel = !CheckGridEditMask(column);
-    }
     void Error(GridControl& grid, const DbError& error, bool& shown) override {
         HandleGridDataError(grid, error, shown);
     }
@@ -117,46 +113,6 @@ TEST_F(CellsTest, ARefusedRowStopsTheReopening) {
     Type(u"Name"_s, u"Белла"_s);
     EXPECT_TRUE(RequeryGrid(grid));
     EXPECT_EQ(Value(u"SELECT Name FROM tblMain WHERE ID = 1"_s), u"Белла"_s);
-}
-
-TEST(TidyTypedText, LeavesWhatTheFieldCanRead) {
-    const struct {
-        int type;
-        QString typed;
-        QString tidy;
-    } cases[] = {
-        {Ado::Date, u"12,05,2020"_s, u"12.05.2020"_s},
-        {Ado::Date, u"12.05.2020 г."_s, u"12.05.2020"_s},
-        {Ado::Date, u"01.02.202010:30"_s, u"01.02.2020 10:30"_s},
-        {Ado::Date, u"31 декабря 2005"_s, u"31 декабря 2005"_s},
-        {Ado::Date, u"завтра"_s, u"завтра"_s},
-        {Ado::Currency, u"1 234,50 руб."_s, u"1234,50"_s},
-        {Ado::Integer, u"5-"_s, u"5"_s},
-        {Ado::Double, u"1E3"_s, u"1E3"_s},
-        {Ado::VarWChar, u"5 руб."_s, u"5 руб."_s},
-    };
-    for (const auto& each : cases)
-        EXPECT_EQ(TidyTypedText(each.typed, each.type), each.tidy) << each.typed.toStdString();
-}
-
-TEST_F(CellsTest, AMaskKeepsTheCellOpen) {
-    SetTagValue(&Column(u"City"_s), u"EditMask"_s, u"###-##"_s);
-    EXPECT_FALSE(Type(u"City"_s, u"12-34"_s));
-    EXPECT_TRUE(grid.EditActive());
-    ASSERT_EQ(told.boxes.size(), 1);
-    EXPECT_TRUE(told.boxes[0].startsWith(u"Введенное значение '12-34' не соответствует"));
-    EXPECT_TRUE(Type(u"City"_s, u"123-45"_s));
-    EXPECT_TRUE(Type(u"City"_s, {}));
-    EXPECT_TRUE(Type(u"Born"_s, u"12,05,2020"_s));
-    EXPECT_EQ(Current(u"Born"_s), u"12.05.2020");
-}
-
-TEST_F(CellsTest, ErrorsAreToldOnceAndInPlainWords) {
-    EXPECT_FALSE(Type(u"Born"_s, u"45.45.2020"_s));
-    EXPECT_EQ(told.boxes, QStringList(u"Введенное значение не является датой!"_s));
-    grid.DiscardRow();
-    EXPECT_FALSE(Type(u"Name"_s, QString(60, u'x')));
-    EXPECT_EQ(told.boxes.size(), 2) << "the grid's own text";
 }
 
 TEST_F(CellsTest, RulesShowFieldsByTheRecord) {

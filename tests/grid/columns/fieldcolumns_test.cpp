@@ -41,7 +41,7 @@ TEST_F(FieldColumns, AreWhatTheirFieldsAre) {
     EXPECT_EQ(price.Caption(), u"Цена");
     EXPECT_EQ(price.NumberFormat(), u"Currency");
     EXPECT_TRUE(price.Required());
-    EXPECT_EQ(price.EditMask(), QString()) << "a pattern for the record form";
+    EXPECT_EQ(price.EditMask(), u"[0-9]*");
     EXPECT_EQ(price.Style().backColor, QColor(Qt::red));
     EXPECT_EQ(Tag(u"Price"_s, u"EditMask"_s), u"[0-9]*");
     EXPECT_EQ(Tag(u"Price"_s, u"DefaultValue"_s), u"Текущая дата");

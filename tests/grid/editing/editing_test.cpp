@@ -76,7 +76,7 @@ TEST_F(EditedTable, KeepsADateWhenSomethingElseIsTyped) {
     db.Con().Execute(u"INSERT INTO tblMain (Name, Born) VALUES ('Анна', #1990-03-05#)"_s);
     Open(u"tblMain"_s);
     EXPECT_FALSE(Type(u"Born"_s, u"завтра"_s));
-    EXPECT_EQ(told.boxes, QStringList(u"Введенное значение не является датой!"_s));
+    EXPECT_EQ(rows.EditText(), u"завтра"_s);
     rows.DiscardRow();
     EXPECT_FALSE(Value(u"SELECT Born FROM tblMain"_s).isNull());
 }

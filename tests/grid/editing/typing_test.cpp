@@ -49,13 +49,11 @@ TEST_F(Typing, ARefusedCharacterLeavesTheCellAsItWas) {
     const struct {
         QString field, keys, stored, notice;
     } cases[] = {
-        {u"Price"_s, u"'р5'"_s, u"5"_s, u"Не числовой"_s},
-        {u"Price"_s, u"'р'"_s, u"30"_s, u"Не числовой"_s},
-        {u"Price"_s, u"F2 End 'р5'"_s, u"305"_s, u"Не числовой"_s},
+        {u"Price"_s, u"'ж5'"_s, u"5"_s, u"Не числовой"_s},
+        {u"Price"_s, u"'ж'"_s, u"30"_s, u"Не числовой"_s},
+        {u"Price"_s, u"F2 End 'ж5'"_s, u"305"_s, u"Не числовой"_s},
         {u"Seen"_s, u"'ж'"_s, u"05.03.1990"_s, u"Не допустимый"_s},
         {u"Phone"_s, u"'ж'"_s, u"+7 (111) 22"_s, u"Не допустимый"_s},
-        {u"Phone"_s, u"'+ж'"_s, u"+7 (111) 22"_s, u"Не допустимый"_s},
-        {u"Phone"_s, u"'891612'"_s, u"+7 (891) 61"_s, u"Цифра 2 не поместилась"_s},
     };
     Open(u"tblVisits"_s);
     for (const auto& each : cases) {

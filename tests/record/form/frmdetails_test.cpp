@@ -11,6 +11,7 @@
 
 #include <QAction>
 #include <QApplication>
+#include <QLabel>
 
 using namespace Qt::StringLiterals;
 
@@ -125,7 +126,7 @@ TEST_F(RecordForm, RefusesADateThatDoesNotExist) {
     TypeInto(u"Born"_s, u"31.02.1990"_s);
     Click(u"cmdOK"_s);
     ASSERT_TRUE(IsOpen());
-    EXPECT_EQ(told.boxes.filter(u"31.02.1990"_s).size(), 1);
+    EXPECT_TRUE(form->findChild<QLabel*>(u"lblProblem"_s)->text().contains(u"31.02.1990"));
     EXPECT_EQ(Box(u"Born"_s)->Value(), u"31.02.1990"_s);
     EXPECT_EQ(Ask(u"SELECT COUNT(*) FROM tblMain"_s), u"3");
 }

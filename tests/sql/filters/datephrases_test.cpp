@@ -72,6 +72,7 @@ TEST_F(DatePhrases, TypedDatesAreComparedAsTyped) {
         {u"="_s, u"2023"_s, u"YEAR(Visit) = 2023"_s},
         {u"LIKE"_s, u"05.03%"_s, u"Visit LIKE '05.03%'"_s},
         {u"="_s, u"05.03.2024г"_s, u"Visit = #2024-03-05#"_s},
+        {u">="_s, u"05,03,2024"_s, u"Visit >= #2024-03-05#"_s},
         {u"="_s, u"abc"_s, u"0 = 1"_s},
         {u"="_s, u"05.03.24"_s, u"FORMAT(Visit, 'dd.MM.yy') = '05.03.24'"_s, u"dd.MM.yy"_s},
         {u">"_s, u"05.03.24"_s, u"FORMAT(Visit, 'yyyy-MM-dd') > '2024-03-05'"_s, u"dd.MM.yy"_s},

@@ -45,7 +45,7 @@ const Closing closings[] = {
 constexpr char session[] =
     "'x' Down Paid:1 Paid:1 Name:3 'Y' Tab '7' Tab Tab Tab F2 Enter Name:0 F4 Down Enter Up 'a' "
     "Esc "
-    "Shift+Down Delete Age:0 Age:0 'z' Enter Esc Esc";
+    "Shift+Down Delete Age:0 Age:0 '5-' Enter Esc Esc";
 
 void Work(ShownGrid& test) {
     test.grid.SetAllowAddNew(true);
@@ -79,7 +79,7 @@ TEST_P(GridClosing, FromAnyEventCrashesNothing) {
         };
         Work(grid);
     }
-    EXPECT_GE(events.size(), 20);
+    EXPECT_GE(events.size(), 19);
     for (const QString& event : events) {
         SCOPED_TRACE(event.toStdString());
         ShownGrid grid;

@@ -67,9 +67,9 @@ const Case cases[] = {
     {"ANewRowThatIsDropped", "Name:3 'Я' Esc Up",
      "RowColChange 0 0; BeforeColEdit Name; ColEdit Name; NewRow; Change Я; AfterColEdit Name; "
      "RowColChange - 0"},
-    {"NoNumber", "Right 'x' Down Esc Up",
-     "RowColChange 0 0; BeforeColEdit Age; ColEdit Age; Change x; BeforeColUpdate Age 30; "
-     "Error mismatch; AfterColEdit Age"},
+    {"NoNumber", "Right 'x5-' Down Esc Up",
+     "RowColChange 0 0; BeforeColEdit Age; ColEdit Age; Change 5; Change 5-; BeforeColUpdate Age "
+     "30; AfterColEdit Age"},
     {"NoWayIn", "'Я' F2 End Space Paid:0",
      "BeforeColEdit Name; BeforeColEdit Name; RowColChange 0 0; BeforeColEdit Paid; "
      "BeforeColEdit Paid",
@@ -132,40 +132,17 @@ TEST_F(Editing, PlacesInATextOfManyLinesCountItsLineEnds) {
     EXPECT_EQ(name.Value(), u"Я"_s) << "all of it is selected when the cell opens";
 }
 
-TEST_F(Editing, SignsOfTheMaskMayBeTypedToo) {
-    const char* const phone = "+7 (###) ###-##-##";
-    const struct {
-        const char* mask;
-        const char* steps;
-        const char* stored;
-    } cases[] = {
-        {phone, "'+79441234537'", "+7 (944) 123-45-37"},
-        {phone, "'+7' Space '(944)' Space '123-45-37'", "+7 (944) 123-45-37"},
-        {phone, "'+7(944)123-45-37'", "+7 (944) 123-45-37"},
-        {phone, "'9441234537'", "+7 (944) 123-45-37"},
-        // A 7 of the number's own, and one that proves to be the mask's.
-        {phone, "'7944123453'", "+7 (794) 412-34-53"},
-        {phone, "'+77441234537'", "+7 (744) 123-45-37"},
-        {phone, "'79441234537'", "+7 (944) 123-45-37"},
-        {phone, "'+794412345378'", "+7 (944) 123-45-37"},
-        {phone, "'7944123453' Enter F2 End '7'", "+7 (794) 412-34-53"},
-        // Wherever the typing begins.
-        {phone, "F2 '+79441234537'", "+7 (944) 123-45-37"},
-        {phone, "'5' Backspace '+79441234537'", "+7 (944) 123-45-37"},
-        {phone, "'5551234567' Enter '+79441234537'", "+7 (944) 123-45-37"},
-        {phone, "'5551234567' Ctrl+A '+79441234537'", "+7 (944) 123-45-37"},
-        {phone, "'5551234567' Ctrl+A '79441234537'", "+7 (944) 123-45-37"},
-        {"8 (###) ###", "'89' Backspace '800123'", "8 (800) 123"},
-        {"??.??", "'ab.c.'", "ab.c."},
-    };
+TEST_F(Editing, AMaskIsFilledWhenTheCellIsLeft) {
     GridColumn& name = *grid.FindColumn(u"Name"_s);
-    for (const auto& each : cases) {
-        name.SetEditMask(QString::fromLatin1(each.mask));
-        name.SetText(QString());
-        Do(each.steps);
-        Do("Enter");
-        EXPECT_EQ(name.Text().toStdString(), each.stored) << each.steps;
-    }
+    name.SetEditMask(u"+7 (###) ###-##-##"_s);
+    Do("F2 Enter");
+    EXPECT_EQ(name.Value(), u"Анна"_s) << "a stored text that does not fit stays";
+    Do("'8' Space '(944)123-45-37' Enter");
+    EXPECT_EQ(name.Value(), u"+7 (944) 123-45-37"_s);
+    Do("'89441234567' '8' Enter");
+    EXPECT_EQ(grid.EditText(), u"894412345678"_s) << "a digit too many";
+    Do("Backspace Enter");
+    EXPECT_EQ(name.Value(), u"+7 (944) 123-45-67"_s);
 }
 
 TEST_F(Editing, AClosedCellHearsNoMoreKeys) {

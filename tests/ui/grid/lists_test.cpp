@@ -68,18 +68,19 @@ TEST_F(GridLists, ShownTextsStandForValues) {
     Do("'36' Enter");
     EXPECT_EQ(grid.EditText(), u"36"_s);
     EXPECT_EQ(host.Log(),
-              "BeforeColEdit Age; ColEdit Age; Change 3; Change 36; BeforeColUpdate Age 35; "
-              "Error mismatch");
+              "BeforeColEdit Age; ColEdit Age; Change 3; Change 36; BeforeColUpdate Age 35");
 }
 
 TEST_F(GridLists, TypedBeginningsAreCompleted) {
     name.SetCompleteWhileTyping(true);
     Do("'б'");
-    EXPECT_EQ(grid.EditText(), u"Борис"_s);
+    EXPECT_EQ(grid.EditText(), u"борис"_s);
     EXPECT_EQ(grid.SelStart(), 1);
     EXPECT_EQ(grid.SelLength(), 4);
     Do("Backspace");
-    EXPECT_EQ(grid.EditText(), u"Б"_s);
+    EXPECT_EQ(grid.EditText(), u"б"_s);
+    Do("'ОРИС' Enter");
+    EXPECT_EQ(name.Value(), u"Борис"_s) << "as the list spells it";
 }
 
 TEST_F(GridLists, AChosenRowIsWrittenAfterTheHostFilledTheOthers) {

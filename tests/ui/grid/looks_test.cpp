@@ -82,7 +82,7 @@ TEST_F(GridLooks, TextsFollowTheColumn) {
     born.SetValue(u"05.03.1990 10:15"_s);
     grid.SetCol(2);
     Do("F2");
-    EXPECT_EQ(grid.EditText(), u"05.03.1990"_s);
+    EXPECT_EQ(grid.EditText(), u"05.03.1990 10:15"_s) << "whoever corrects the day keeps the time";
     Do("Enter");
     EXPECT_EQ(people->Fields(2).Value().toDateTime().time(), QTime(10, 15));
 
@@ -105,16 +105,4 @@ TEST_F(GridLooks, PlacesAreToldInTwips) {
     EXPECT_EQ(grid.PointAt({point.x(), 4000}), GridControl::Place::Outside);
     EXPECT_EQ(grid.RowAt(4000), -1);
     EXPECT_EQ(grid.RowHeight(), 225);
-}
-
-/// The mask shows its own signs, and a stored text that does not fit is edited as it is.
-TEST_F(GridTest, AMaskGuidesTheHand) {
-    GridColumn& name = *grid.FindColumn(u"Name"_s);
-    name.SetEditMask(u"##-##"_s);
-    Do("F2");
-    EXPECT_EQ(grid.EditText(), u"Анна"_s);
-    Do("Esc");
-    name.SetText(QString());
-    Do("'12' '34' Enter");
-    EXPECT_EQ(name.Value(), u"12-34"_s);
 }

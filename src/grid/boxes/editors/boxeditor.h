@@ -31,8 +31,9 @@ public:
     virtual void FocusChanged(bool /*hasFocus*/) {}
     /// Reads the list again if it depends on other boxes.
     virtual void RefreshList() {}
-    /// Returns false when only listed values may be entered and the value is not one of them.
-    virtual bool IsValueOffered() { return true; }
+    /// Spells the value as the list does. Returns false when only listed values may be entered and
+    /// the value is not one of them.
+    virtual bool TakeFromList() { return true; }
 
 Q_SIGNALS:
     void Changed();

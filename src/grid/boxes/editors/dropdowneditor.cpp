@@ -4,8 +4,6 @@
 #include "grid/boxes/boxform.h"
 #include "ui/controls/combobox.h"
 #include "ui/controls/find.h"
-#include "ui/looks/tags.h"
-#include "ui/typing/typingaids.h"
 #include "util/values/value.h"
 
 #include <QKeyEvent>
@@ -18,7 +16,7 @@ DropDownEditor::DropDownEditor(const BoxField& field, BoxForm* form)
     cboDropDown->setMaxVisibleItems(15);
     cboDropDown->installEventFilter(this);
     if (field.lookup.onlyListed)
-        connect(cboDropDown->lineEdit(), &QLineEdit::textEdited, this, &DropDownEditor::KeepToList);
+        connect(cboDropDown->lineEdit(), &QLineEdit::textEdited, this, &DropDownEditor::Complete);
     connect(cboDropDown, &ComboBox::Changed, this, &BoxEditor::Changed);
     connect(cboDropDown, &ComboBox::Clicked, this, &BoxEditor::Changed);
 }
@@ -47,11 +45,14 @@ void DropDownEditor::FocusChanged(bool) {
     m_isRead &= m_field.lookup.query.isEmpty();
 }
 
-bool DropDownEditor::IsValueOffered() {
-    if (!m_field.lookup.onlyListed)
-        return true;
+bool DropDownEditor::TakeFromList() {
     ReadList();
-    return cboDropDown->findText(cboDropDown->Text()) >= 0;
+    const QString text = cboDropDown->Text();
+    const int exact = cboDropDown->findText(text);
+    const int found = exact >= 0 ? exact : cboDropDown->findText(text, Qt::MatchFixedString);
+    if (found >= 0 && found != exact)
+        cboDropDown->SetText(cboDropDown->itemText(found));
+    return found >= 0 || !m_field.lookup.onlyListed;
 }
 
 void DropDownEditor::ReadList() {
@@ -71,23 +72,14 @@ void DropDownEditor::ReadList() {
         cboDropDown->lineEdit()->setCursorPosition(caret);
 }
 
-void DropDownEditor::KeepToList() {
+void DropDownEditor::Complete(const QString& typed) {
     QLineEdit& line = *cboDropDown->lineEdit();
-    const QString text = line.text();
-    const int found = text.isEmpty() ? -1 : cboDropDown->findText(text, Qt::MatchStartsWith);
-    if (found >= 0) {
-        const int whole = cboDropDown->findText(text, Qt::MatchFixedString);
-        cboDropDown->SetListIndex(whole >= 0 ? whole : found);
-        line.setText(cboDropDown->itemText(cboDropDown->currentIndex()));
-        line.setSelection(int(line.text().size()), int(text.size() - line.text().size()));
+    const int found = cboDropDown->findText(typed, Qt::MatchStartsWith);
+    if (typed.isEmpty() || m_isDeleting || found < 0 || line.cursorPosition() < typed.size())
         return;
-    }
-    const QString option =
-        cboDropDown->count() > 0 ? u"ВКЛЮЧЕНА ОПЦИЯ ПОЛЯ "_s + m_field.name : u"ВКЛЮЧЕНА ОПЦИЯ"_s;
-    if (!DropDownTypingAid(line, text.isEmpty(),
-                           option + u": Выбор только значений из списка. Ввод новых значений с "
-                                    u"клавиатуры запрещен."_s))
-        line.setSelection(int(line.text().size()), int(line.cursorPosition() - line.text().size()));
+    const QString rest = cboDropDown->itemText(found).sliced(typed.size());
+    line.setText(typed + rest);
+    line.setSelection(int(line.text().size()), -int(rest.size()));
 }
 
 bool DropDownEditor::eventFilter(QObject*, QEvent* event) {
@@ -105,9 +97,6 @@ bool DropDownEditor::eventFilter(QObject*, QEvent* event) {
         ReadList();
     if (!typesFromList)
         return false;
-    SetTagValue(cboDropDown->lineEdit(), u"PreviousValue"_s, cboDropDown->Text());
-    // A part of a listed value is no value, so these keys remove all of it.
-    if (key == Qt::Key_Delete || key == Qt::Key_Backspace)
-        cboDropDown->lineEdit()->selectAll();
+    m_isDeleting = key == Qt::Key_Delete || key == Qt::Key_Backspace;
     return false;
 }

@@ -14,16 +14,17 @@ public:
     QVariant Value() const override;
     void SetEditable(bool editable) override;
     void FocusChanged(bool hasFocus) override;
-    bool IsValueOffered() override;
+    bool TakeFromList() override;
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     void ReadList();
-    /// Completes the typed text to the first value that begins with it, or takes the key back.
-    void KeepToList();
+    /// Proposes the rest of the first value that begins so.
+    void Complete(const QString& typed);
 
     ComboBox* const cboDropDown;
     bool m_isRead = false;
+    bool m_isDeleting = false;  ///< The last key took characters away.
 };

@@ -4,13 +4,15 @@
 #include "grid/boxes/editors/choosebutton.h"
 #include "sql/fieldtypes.h"
 #include "ui/controls/find.h"
-#include "ui/looks/tags.h"
 #include "ui/typing/typingaids.h"
+#include "util/text/editmask.h"
 #include "util/values/format.h"
 #include "util/values/value.h"
 
 #include <QKeyEvent>
 #include <QLineEdit>
+
+#include <limits>
 
 using namespace Qt::StringLiterals;
 
@@ -18,19 +20,14 @@ TextEditor::TextEditor(const BoxField& field, BoxForm* form)
     : BoxEditor(field, form),
       txtTextBox(Named<QLineEdit>("txtTextBox")),
       cmdChoose(ChooseButton::For(field, form, *txtTextBox)) {
-    if (field.password) {
+    if (field.password)
         txtTextBox->setEchoMode(QLineEdit::Password);
-        txtTextBox->installEventFilter(this);
-    }
-    if (IsNumericFieldType(field.type)) {
+    if (IsNumericFieldType(field.type))
         txtTextBox->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-        connect(txtTextBox, &QLineEdit::textEdited, this, [this] {
-            NumberTypingAid(*txtTextBox, {.allowNegative = true, .adoType = m_field.type});
-        });
-        // A refused character brings back the number that was shown, typed or not.
-        connect(txtTextBox, &QLineEdit::textChanged, this,
-                [this] { SetTagValue(txtTextBox, u"PreviousValue"_s, txtTextBox->text()); });
-    }
+    txtTextBox->setPlaceholderText(EditMaskExample(field.editMask));
+    // Qt would cut a longer text without a word.
+    txtTextBox->setMaxLength(std::numeric_limits<int>::max());
+    txtTextBox->installEventFilter(this);
     connect(txtTextBox, &QLineEdit::textChanged, this, &BoxEditor::Changed);
 }
 
@@ -44,13 +41,12 @@ QList<QAbstractButton*> TextEditor::Buttons() const {
 
 void TextEditor::Show(const QVariant& value) {
     // What is typed is edited with all its digits; a format would round it.
-    const bool isFormatted = !m_field.writable && !m_field.format.isEmpty();
-    QString text = isFormatted ? Values::Format(value, m_field.format) : Values::ToText(value);
+    QString text = m_field.writable ? TextToEdit(value, m_field.Typed())
+                                    : Values::Format(value, m_field.format);
     if (m_field.password && !text.isEmpty())
         text = maskedValue;
     txtTextBox->setText(text);
     txtTextBox->setCursorPosition(0);
-    SetTagValue(txtTextBox, u"PreviousValue"_s, text);
 }
 
 QVariant TextEditor::Value() const {
@@ -70,10 +66,11 @@ void TextEditor::SetBoxLayout(const BoxLayout& layout) {
         cmdChoose->SetDelimiter(layout.multiselectDelimiter);
 }
 
-/// The stars of a stored password are not the password, so the first key replaces them all.
 bool TextEditor::eventFilter(QObject*, QEvent* event) {
-    if (event->type() == QEvent::KeyPress && txtTextBox->text() == maskedValue &&
-        !txtTextBox->isModified())
+    if (event->type() != QEvent::KeyPress || txtTextBox->isReadOnly())
+        return false;
+    // The stars of a stored password are not the password, so the first key replaces them all.
+    if (m_field.password && txtTextBox->text() == maskedValue && !txtTextBox->isModified())
         txtTextBox->selectAll();
-    return false;
+    return RefusesKey(m_field.Typed(), static_cast<QKeyEvent&>(*event));
 }

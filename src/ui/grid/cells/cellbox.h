@@ -15,7 +15,7 @@ public:
     CellBox(const GridColumn& column, QWidget* parent);
 
     QString Text() const;
-    /// Keeps the position of the caret. If the text does not fit the mask, the mask is removed.
+    /// Keeps the position of the caret.
     void SetText(const QString& text);
     int SelStart() const;
     int SelLength() const;
@@ -38,19 +38,9 @@ Q_SIGNALS:
 protected:
     void resizeEvent(QResizeEvent* event) override;
     void inputMethodEvent(QInputMethodEvent* event) override;
-    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    /// Types a character into the mask. The user may also type fixed signs that the caret would
-    /// skip. A character that does not fit the mask changes nothing, not even the selection.
-    void TypeIntoMask(QChar sign);
-
     QLineEdit* m_line = nullptr;
     MemoBox* m_memo = nullptr;
-    QString m_mask;
-    QString m_typed;  ///< typed into the mask since the caret was last moved
-    int m_typedAt = 0;
-    QString m_blank;  ///< the text of the box while the mask is empty
-    int m_maxLength = 0;
     bool m_setting = false;
 };

@@ -1,8 +1,10 @@
 #include "ui/grid/cells/celleditor.h"
 
+#include "ui/controls/problemtip.h"
 #include "ui/grid/celltext.h"
 #include "ui/grid/griddropdown.h"
 #include "ui/grid/gridparts.h"
+#include "ui/typing/typingaids.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/messages.h"
 #include "util/values/value.h"
@@ -135,15 +137,31 @@ bool CellEditor::Store() {
         return false;
     if (column.DropDownList())
         m_list.Read(column, Text(), false);
-    const std::optional<QVariant> value = Meant();
-    if (!value)
-        return m_parts.Refuse(
-            {DbError::Kind::Mismatch,
-             u"Значения '%1' нет в списке поля '%2'."_s.arg(Text(), column.Caption())});
+    if (!m_exact && !Text().isEmpty()) {
+        m_exact = m_list.ValueOf(column, Text());
+        if (!m_exact && column.DropDownList())
+            return Refuse(u"Значения '%1' нет в списке поля '%2'."_s.arg(Text(), column.Caption()));
+    }
+    const Values::TypedValue typed = Read();
+    if (!typed.problem.isEmpty())
+        return Refuse(typed.problem);
     if (!m_parts.row.Begin())
         return false;
-    const std::optional<DbError> error = m_parts.row.Put(column, *value);
+    const std::optional<DbError> error = m_parts.row.Put(column, typed.value);
     return !error || m_parts.Refuse(*error);
+}
+
+bool CellEditor::Refuse(const QString& problem) {
+    m_parts.errorText = problem;
+    if (m_box)
+        ProblemTip::Show(*m_box, problem);
+    return false;
+}
+
+bool CellEditor::Refuses(const GridColumn& column, const QKeyEvent& key) {
+    // The texts of a list may stand for numbers.
+    return !CellList::Exists(column) && !column.Items().Translate() &&
+           RefusesKey(TypedFieldOf(column), key);
 }
 
 void CellEditor::Cancel() {
@@ -183,19 +201,22 @@ QVariant CellEditor::Stored() const {
     return m_parts.model.Value(m_index.row(), GridColumns::FieldOf(*m_column));
 }
 
-std::optional<QVariant> CellEditor::Meant() const {
+Values::TypedValue CellEditor::Read() const {
+    const QString text = Text();
     if (m_exact)
-        return m_exact;
-    // A date that was not edited keeps its time, even if the format hides it.
-    if (Text() == m_openedText)
-        return Stored();
-    if (m_column->DropDownList() && !CellList::Has(*m_column, Text()))
-        return {};
-    return TypedValue(*m_column, Text());
+        return {.value = *m_exact};
+    if (text == m_openedText)
+        return {.value = Stored()};
+    if (text.isEmpty())
+        return {.value = EmptyValue(*m_column)};
+    if (const std::optional<QVariant> listed = ListedValue(*m_column, text))
+        return {.value = *listed};
+    return ReadTyped(text, TypedFieldOf(*m_column), Stored());
 }
 
 QVariant CellEditor::Value() const {
-    return Meant().value_or(Text());
+    const Values::TypedValue typed = Read();
+    return typed.problem.isEmpty() ? typed.value : Text();
 }
 
 void CellEditor::SetText(const QString& text) {
@@ -231,7 +252,8 @@ void CellEditor::Complete(const QString& typed) {
     const QString whole = m_list.Completion(*m_column, typed);
     if (whole.size() <= typed.size() || m_box->SelStart() < typed.size())
         return;
-    m_box->SetText(whole);
+    // His own letters stay as he types them until he leaves the cell.
+    m_box->SetText(typed + whole.sliced(typed.size()));
     m_box->Select(int(typed.size()), int(whole.size() - typed.size()));
 }
 
@@ -303,7 +325,7 @@ bool CellEditor::eventFilter(QObject*, QEvent* event) {
         case QEvent::KeyPress: {
             auto& key = *static_cast<QKeyEvent*>(event);
             m_isDeleting = key.key() == Qt::Key_Backspace || key.key() == Qt::Key_Delete;
-            return m_parts.keys.Press(key);
+            return m_parts.keys.Press(key) || !m_box || Refuses(*m_column, key);
         }
         default:
             return false;

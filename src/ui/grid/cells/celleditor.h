@@ -2,6 +2,7 @@
 
 #include "ui/grid/cells/cellbox.h"
 #include "ui/grid/cells/celllist.h"
+#include "util/values/typedtext.h"
 
 #include <QPersistentModelIndex>
 #include <QPointer>
@@ -37,6 +38,8 @@ public:
     /// Writes the text into the row and closes the cell. Returns false when the value was refused;
     /// the cell then stays open with its text.
     bool Close();
+    /// Returns true when the key types a character that no value of the column contains.
+    static bool Refuses(const GridColumn& column, const QKeyEvent& key);
     /// Closes the cell without storing its text. If the row was only changed in this cell, that
     /// change is discarded too.
     void Cancel();
@@ -72,10 +75,12 @@ private:
     void Typed();
     void Complete(const QString& typed);
     void Choose(const QVariant& value, GridDropDown* dropDown);
-    /// `Stored` returns the value in the row. `Meant` returns the value for the typed text, or null
-    /// when the column's list does not contain it.
+    /// Returns the value in the row.
     QVariant Stored() const;
-    std::optional<QVariant> Meant() const;
+    /// Returns the value for the typed text.
+    Values::TypedValue Read() const;
+    /// Shows the problem below the cell and returns false.
+    bool Refuse(const QString& problem);
     bool Store();
     void End(bool unchanged);
 

@@ -1,6 +1,7 @@
 #include "ui/grid/cells/celllist.h"
 
 #include "ui/grid/cells/itempopup.h"
+#include "ui/grid/celltext.h"
 #include "ui/grid/griddropdown.h"
 #include "ui/grid/gridparts.h"
 
@@ -35,8 +36,10 @@ bool CellList::IsOpen() const {
 }
 
 void CellList::Read(GridColumn& column, const QString& text, bool beginning) {
-    if (Exists(column))
-        m_parts.Tell([&](GridEvents& events) { events.ListWanted(column, text, beginning); });
+    if (!Exists(column))
+        return;
+    m_readFor = &column;
+    m_parts.Tell([&](GridEvents& events) { events.ListWanted(column, text, beginning); });
 }
 
 void CellList::Open(GridColumn& column, const QString& typed) {
@@ -90,11 +93,12 @@ QString CellList::Completion(GridColumn& column, const QString& typed) {
     return item < 0 ? QString() : column.Items().ShownText(item);
 }
 
-bool CellList::Has(const GridColumn& column, const QString& text) {
-    if (text.isEmpty())
-        return true;
+std::optional<QVariant> CellList::ValueOf(const GridColumn& column, const QString& text) const {
     GridDropDown* dropDown = column.DropDown();
-    return dropDown ? dropDown->Find(text, false) : column.Items().FindByText(text) >= 0;
+    if (!dropDown)
+        return ListedValue(column, text);
+    return m_readFor == &column && dropDown->Find(text, false) ? std::optional(dropDown->Value())
+                                                               : std::nullopt;
 }
 
 bool CellList::Press(const QKeyEvent& event) {

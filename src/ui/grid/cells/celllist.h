@@ -6,6 +6,7 @@
 #include <QPointer>
 
 #include <memory>
+#include <optional>
 
 class GridColumn;
 class GridDropDown;
@@ -34,7 +35,8 @@ public:
     void Follow(GridColumn& column, const QString& typed);
     /// Returns the first text of the list that begins with `typed`, or an empty text.
     QString Completion(GridColumn& column, const QString& typed);
-    static bool Has(const GridColumn& column, const QString& text);
+    /// Returns the value of the entry with this text, ignoring letter case.
+    std::optional<QVariant> ValueOf(const GridColumn& column, const QString& text) const;
 
     bool eventFilter(QObject* watched, QEvent* event) override;
 
@@ -51,5 +53,7 @@ private:
     GridParts& m_parts;
     std::shared_ptr<CellPopup> m_items;
     QPointer<GridDropDown> m_dropDown;
+    /// The column for which the list was last loaded. Many columns may share one drop-down.
+    const GridColumn* m_readFor = nullptr;
     bool m_isMoved = false;  ///< The user chose a line with the arrow keys.
 };

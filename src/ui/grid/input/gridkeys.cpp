@@ -199,12 +199,13 @@ bool GridKeys::Type(const QKeyEvent& event) {
         return true;
     }
     const bool isCommand = event.modifiers() & (Qt::ControlModifier | Qt::AltModifier);
-    QString typed = isCommand ? QString() : event.text();
-    if (event.matches(QKeySequence::Paste))
-        typed = QApplication::clipboard()->text();
-    if (isTick || typed.isEmpty() || !typed[0].isPrint())
+    const bool pastes = event.matches(QKeySequence::Paste);
+    const QString typed = pastes      ? QApplication::clipboard()->text()
+                          : isCommand ? QString()
+                                      : event.text();
+    if (isTick || typed.isEmpty() || (!pastes && !typed[0].isPrint()))
         return false;
-    if (m_parts.cell.Open(column, typed[0]))
+    if (!CellEditor::Refuses(column, event) && m_parts.cell.Open(column, typed[0]))
         m_parts.cell.Box()->Type(typed);
     return true;
 }

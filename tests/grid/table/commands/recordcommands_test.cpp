@@ -31,8 +31,13 @@ TEST_F(RecordCommands, PasteLeavesOutOnlyWhatMustStayUnique) {
     db.Con().Execute(u"ALTER TABLE tblMain ADD COLUMN CityCode INTEGER"_s);
     db.Con().Execute(u"CREATE UNIQUE INDEX CityCode ON tblMain (CityCode)"_s);
     Open(u"qdfMain"_s);
+    for (const QString& unfit :
+         {u"<born>вчера</born>"_s, u"<Name>"_s + QString(51, u'я') + u"</Name>"_s})
+        Paste(grid.MainGrid(), u"<City>Ржев</City>"_s + unfit);
+    EXPECT_EQ(told.boxes.size() + told.errors.size(), 2);
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblMain"_s), 3) << "all or nothing";
     Paste(grid.MainGrid(),
-          u"<ID>1</ID>\r\n<born>вчера</born><Name>Ия <City></Name><City>Ржев</City>"
+          u"<ID>1</ID>\r\n<born></born><Name>Ия <City></Name><City>Ржев</City>"
           "<Paid>Да</Paid><CityCode>7</CityCode><NameCalc>4</NameCalc>"_s);
     EXPECT_EQ(Current(u"ID"_s), u"4");
     EXPECT_EQ(Value(u"SELECT Name & '|' & City & '|' & Born & CityCode FROM tblMain "

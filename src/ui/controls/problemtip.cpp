@@ -1,0 +1,63 @@
+#include "ui/controls/problemtip.h"
+
+#include <QApplication>
+#include <QFocusEvent>
+#include <QTimer>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+ProblemTip::ProblemTip(QWidget& field, const QString& problem)
+    : QLabel(field.window()), m_field(&field) {
+    setObjectName(u"lblProblem"_s);
+    setAutoFillBackground(true);
+    setBackgroundRole(QPalette::ToolTipBase);
+    setForegroundRole(QPalette::ToolTipText);
+    setFrameStyle(QFrame::Box | QFrame::Plain);
+    setMargin(4);
+    setWordWrap(true);
+    setTextFormat(Qt::PlainText);
+    setText(problem);
+    hide();
+    // The caller may still move the focus to the field or scroll it into view.
+    QTimer::singleShot(0, this, &ProblemTip::Place);
+}
+
+void ProblemTip::Show(QWidget& field, const QString& problem) {
+    for (QLabel* shown : field.window()->findChildren<QLabel*>(u"lblProblem"_s))
+        delete shown;
+    new ProblemTip(field, problem);
+    QApplication::beep();
+}
+
+void ProblemTip::Place() {
+    if (!m_field || !m_field->isVisible())
+        return deleteLater();
+    m_field->installEventFilter(this);
+    // A cell's box passes the keyboard on to the control inside it.
+    if (m_field->focusProxy())
+        m_field->focusProxy()->installEventFilter(this);
+
+    const QRect room = parentWidget()->rect();
+    const int width = std::min({fontMetrics().horizontalAdvance(text()) + 16, 360, room.width()});
+    resize(width, heightForWidth(width));
+    const QPoint corner = m_field->mapTo(parentWidget(), QPoint());
+    const int below = corner.y() + m_field->height() + 2;
+    move(std::clamp(corner.x(), 0, room.width() - width),
+         below + height() <= room.height() ? below : corner.y() - height() - 2);
+    show();
+    raise();
+}
+
+bool ProblemTip::eventFilter(QObject*, QEvent* event) {
+    const QEvent::Type type = event->type();
+    // The tip stays while the user looks something up in another window.
+    const bool leaves = type == QEvent::FocusOut &&
+                        static_cast<QFocusEvent*>(event)->reason() != Qt::ActiveWindowFocusReason;
+    if (leaves || type == QEvent::KeyPress || type == QEvent::Hide || type == QEvent::Move) {
+        hide();
+        deleteLater();
+    }
+    return false;
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QString>
+
+#include <optional>
+
+// An edit mask is a pattern of `IsLike`. One without `*` and `[ ]` is also a form to fill in: `#`
+// takes a digit, `?` any character, and all others stand there already.
+
+/// Returns the text as the mask wants it stored: "916 765-43-21" and "8 (916) 7654321" fill
+/// "+7 (###) ###-##-##". Returns nothing when a character has no place or a place stays empty.
+std::optional<QString> FillEditMask(const QString& text, const QString& mask);
+
+/// Returns false when no text that fits the mask holds the character, however it is typed.
+bool HasPlaceInMask(QChar character, const QString& mask);
+
+/// Shows people what the mask asks for: "+7 (000) 000-00-00".
+QString EditMaskExample(const QString& mask);
