@@ -239,10 +239,10 @@ TEST_F(Layout, HasOneNameForEachGrid) {
         window.setObjectName(QLatin1String(each.window));
         GridControl control(&window);
         control.setObjectName(QLatin1String(each.grid));
-        control.SetTable({.name = QLatin1String(each.table)});
-        if (*each.relation)
-            SetTags(&control, {{{u"MainTable"_s, u"tblMain"_s},
-                                {u"RelationType"_s, QString::fromUtf8(each.relation)}}});
+        const QString relation = QString::fromUtf8(each.relation);
+        control.SetTable({.name = QLatin1String(each.table),
+                          .mainTable = relation.isEmpty() ? QString() : u"tblMain"_s,
+                          .isManyToMany = relation == u"Многие-ко-многим"});
         EXPECT_EQ(GetGridSettingName(control, QLatin1String(each.key)),
                   QString::fromLatin1(each.name));
     }
