@@ -1,21 +1,23 @@
 #include "db/tables/confidentialfield.h"
 
 #include "db/tables/fields.h"
+#include "db/tables/tables.h"
 #include "util/text/numbers.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-bool IsMarked(const QString& table, const QString& field) {
+bool IsMarked(const QString& table, const QString& field, const SettingsList* settings) {
     const QString setting = table + u'.' + field + u".Confidential"_s;
-    return TextToLong(CDb::Instance().GetDbSetting(setting)) != 0;
+    return TextToLong(CDb::Instance().GetDbSetting(setting, {.settings = settings})) != 0;
 }
 
 }  // namespace
 
-bool IsConfidentialField(const QString& table, const QString& field) {
+bool IsConfidentialField(const QString& table, const QString& field, const SettingsList* settings) {
     const StoredField stored = GetStoredField(table, field);
-    return IsPasswordField(table, field) || IsMarked(table, field) ||
-           IsMarked(stored.table, stored.field);
+    const bool isOwn = stored.table == table || stored.table == PairName(table);
+    return IsPasswordField(table, field) || IsMarked(table, field, settings) ||
+           IsMarked(stored.table, stored.field, isOwn ? settings : nullptr);
 }

@@ -3,10 +3,10 @@
 #include "db/settings/subtabledefinition.h"
 #include "designer/fields/fieldtypeoffer.h"
 #include "grid/columns/columnstate.h"
-#include "grid/subtables/subtablespane.h"
 #include "grid/table/commands/shownrecords.h"
 #include "grid/table/frmtable.h"
 #include "grid/table/mygrid.h"
+#include "grid/table/subtables/subtablespane.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/loadedwindows.h"
 

@@ -4,7 +4,6 @@
 #include "sql/fieldtypes.h"
 #include "ui/looks/tags.h"
 #include "util/text/match.h"
-#include "util/text/numbers.h"
 #include "util/text/patterns.h"
 
 using namespace Qt::StringLiterals;
@@ -94,7 +93,7 @@ void SetGridCellTip(const GridColumn& column, GridControl::Place place, QString&
         const QString tip = FieldTip(column);
         if (!tip.isEmpty())
             text = tip;
-        if (TextToLong(GetTagValue(&column, u"Confidential"_s)) != 0)
+        if (column.Confidential())
             text = (text + u" (конфиденциальное)"_s).trimmed();
     } else if (place == GridControl::Place::Footer) {
         const QString operation = GetTagValue(&column, u"GroupOperation"_s).trimmed();

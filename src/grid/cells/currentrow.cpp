@@ -3,7 +3,7 @@
 #include "db/rows/navigation.h"
 #include "db/schema/indexes.h"
 #include "db/tables/fields.h"
-#include "grid/editing/otherrecord.h"
+#include "grid/cells/otherrecord.h"
 #include "ui/grid/gridcontrol.h"
 #include "util/text/patterns.h"
 #include "util/values/value.h"

@@ -130,11 +130,8 @@ void SetUpColours(GridColumn& column, const TableSettings& settings) {
 void TagColumn(GridColumn& column, const TableFields& fields) {
     const QString field = column.DataField();
     TagStore tags = Tags(&column);
-    for (const QString& key : {u"Required"_s, u"Confidential"_s, u"MultipleCheck"_s})
-        tags.values[key] = fields.settings.IsFieldOn(field, key) ? u"1"_s : u"0"_s;
-    for (const QString& key : {u"DefaultValue"_s, u"Format"_s, u"EditMask"_s, u"Description"_s})
+    for (const QString& key : {u"EditMask"_s, u"Description"_s})
         tags.values[key] = fields.settings.FieldValue(field, key);
-    tags.values[u"WrapText"_s] = column.WrapText() ? u"1"_s : u"0"_s;
     tags.values[u"LinkButton"_s] = QString::number(fields.linkButtons.Of(field).value_or(0));
     SetTags(&column, tags);
 }
@@ -183,7 +180,7 @@ void MaskForeignSecret(GridColumn& column, const TableFields& fields) {
     if (stored.table.isEmpty() || isOwn || !IsConfidentialField(stored.table, stored.field))
         return;
     column.SetNumberFormat(u"FormatText Event"_s);
-    SetTagValue(&column, u"Confidential"_s, u"1"_s);
+    column.SetConfidential(true);
     // Its list would have nothing to offer.
     if (column.IsJoined())
         column.SetLocked(true);
@@ -193,6 +190,7 @@ void SetUpByField(GridColumn& column, const TableFields& fields) {
     const QString field = column.DataField();
     column.SetCaption(fields.CaptionOf(field));
     column.SetRequired(fields.settings.IsFieldOn(field, u"Required"_s));
+    column.SetConfidential(fields.settings.IsFieldOn(field, u"Confidential"_s));
     SetUpFormat(column, fields.settings);
     TagColumn(column, fields);
     if (IsCalcField(field))

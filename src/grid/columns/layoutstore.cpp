@@ -46,11 +46,10 @@ QString WindowPart(const GridControl& grid) {
 }
 
 /// A table below another one has a layout for each table that it stands under.
-QString SubTablePart(const GridControl& grid, const QString& table) {
-    const QString mainTable = GetTagValue(&grid, u"MainTable"_s);
-    const bool isOneToMany = GetTagValue(&grid, u"RelationType"_s) == u"Один-ко-многим";
-    return AppendAllOrNothing(mainTable + u'.',
-                              {isOneToMany ? table : GetMiddleTableName(mainTable, table).table});
+QString SubTablePart(const GridTable& table) {
+    const QString part =
+        table.isManyToMany ? GetMiddleTableName(table.mainTable, table.name).table : table.name;
+    return table.mainTable + u'.' + part;
 }
 
 QString GridPart(const GridControl& grid, const QString& key) {
@@ -62,7 +61,7 @@ QString GridPart(const GridControl& grid, const QString& key) {
                                   {rows ? GetSqlSourceTable(rows->Source()) : QString()});
     }
     if (name == u"grdSub" && key != mergeKey)
-        return table.isEmpty() ? QString() : SubTablePart(grid, table);
+        return table.isEmpty() ? QString() : SubTablePart(grid.Table());
     if (name == u"grdMain" || name == u"grdSub" || name == u"grdResults")
         return table;
     if (name == u"grdFilters")

@@ -5,10 +5,10 @@
 #include "db/statements.h"
 #include "db/tables/fields.h"
 #include "grid/boxes/fieldlink.h"
+#include "grid/cells/otherrecord.h"
 #include "grid/cells/valuelists.h"
 #include "grid/columns/columnstate.h"
 #include "grid/editing/lookuplist.h"
-#include "grid/editing/otherrecord.h"
 #include "sql/text/sqlname.h"
 #include "ui/looks/tags.h"
 #include "util/messages.h"
@@ -25,13 +25,15 @@ Lookups::~Lookups() = default;
 void Lookups::SetUp(GridControl& grid, const TableSettings& settings, const RecordView& view) {
     m_settings = &settings;
     m_view = &view;
+    Clear();
+    for (GridColumn* column : grid.ColumnsInOrder())
+        SetUpColumn(*column);
+}
+
+void Lookups::Clear() {
     Forget();
     if (m_list)
         m_list->Clear();
-    if (GetTagValue(&grid, u"EditInForm"_s) == u"1")
-        return;
-    for (GridColumn* column : grid.ColumnsInOrder())
-        SetUpColumn(*column);
 }
 
 void Lookups::SetUpColumn(GridColumn& column) {

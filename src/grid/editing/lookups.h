@@ -19,6 +19,8 @@ public:
 
     /// Attaches the lists to their columns. The arguments must live as long as the grid is open.
     void SetUp(GridControl& grid, const TableSettings& settings, const RecordView& view);
+    /// Drops the lists of columns that are going to be replaced.
+    void Clear();
 
     // The grid's events are forwarded to these.
 

@@ -1,7 +1,6 @@
 #include "grid/rules/totals.h"
 
 #include "db/queries/footers.h"
-#include "db/settings/subtabledefinition.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"
 #include "ui/grid/gridcontrol.h"
@@ -24,9 +23,9 @@ FooterQuery QueryOf(const GridControl& grid, const TotalsLines& totals, const Re
                                      .type = GetFieldTypeInRecordset(view.Rows(), field),
                                      .format = format == u"FormatText Event" ? QString() : format});
     }
-    if (const QString relation = GetTagValue(&grid, u"RelationType"_s); !relation.isEmpty())
-        query.place = relation == SubTableDefinition::oneToMany ? FooterQuery::Place::OneToMany
-                                                                : FooterQuery::Place::ManyToMany;
+    if (const GridTable& table = grid.Table(); !table.mainTable.isEmpty())
+        query.place =
+            table.isManyToMany ? FooterQuery::Place::ManyToMany : FooterQuery::Place::OneToMany;
     return query;
 }
 

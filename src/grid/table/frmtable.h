@@ -1,34 +1,9 @@
 #pragma once
 
+#include "grid/tablewindow.h"
 #include "ui/windows/appwindow.h"
 
-class CallingForm;
 class MyGrid;
-
-/// The options of a table window. The members from `returnField` on apply to pick lists.
-struct TableWindow {
-    QString dbTable = {};
-    /// Used to find the table when `dbTable` names none.
-    QString tableCaption = {};
-    /// The filter rows to start with; see `FilterRow`.
-    QString filtersFullString = {};
-    /// Scrolls to the last column, to show a field that was just added.
-    bool moveRightDown = false;
-    /// `OpenTableWindow` returns only when the window is closed.
-    bool modal = false;
-
-    /// The field whose value is returned. When empty, it is picked by `returnFieldType`.
-    QString returnField = {};
-    int returnFieldType = 0;  ///< ADO type
-    /// Separates several chosen values from each other and from the control's text. When empty,
-    /// only one record can be chosen.
-    QString multiselectDelimiter = {};
-    QWidget* controlForChosen = nullptr;
-    CallingForm* callingForm = nullptr;
-    /// The form's field that receives the chosen record's `otherTableKey`.
-    QString foreignKey = {};
-    QString otherTableKey = {};
-};
 
 /// Shows a table or view in a window of its own; several may be open. A pick list hides itself when
 /// the user has chosen, and is unloaded when he closes it without a choice.
@@ -57,6 +32,3 @@ private:
 
 /// Returns the window, or null when there is no such table or the window was modal.
 frmTable* OpenTableWindow(const TableWindow& options);
-/// Lets the user choose one or several records and returns their values. When he chooses none, it
-/// returns an empty text and changes nothing.
-QString ChooseFromTable(const TableWindow& options);

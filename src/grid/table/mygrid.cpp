@@ -22,26 +22,7 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-QWidget* MakeRows(ProblemLabel& error, GridControl& grid) {
-    auto* pane = new QWidget;
-    auto* rows = new QVBoxLayout(pane);
-    rows->setContentsMargins({});
-    rows->setSpacing(0);
-    rows->addWidget(&error);
-    rows->addWidget(&grid, 1);
-    return pane;
-}
-
-}  // namespace
-
-MyGrid::Private::Private(MyGrid& grid) : owner(grid) {
-    PrepareUnboundGrid(*grdMain);
-    grdMain->SetEvents(this);
-    grdMain->SetAllowUpdate(false);
-    grdMain->SetMarqueeStyle(GridControl::RaisedCellMarquee);
-}
+MyGrid::Private::Private(MyGrid& grid) : TableGrid("grdMain", "lblError"), owner(grid) {}
 
 MyGrid::MyGrid(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*this)) {
     AddGridButtons(*d->tbrMain, CanRunToolbarButton);
@@ -60,12 +41,14 @@ MyGrid::MyGrid(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*
         buttons->addWidget(control);
     buttons->addWidget(d->tbrMain, 1);
 
+    auto* rows = new QWidget;
+    rows->setLayout(d->MakeLayout());
     d->panes = new PaneFrame({.toolbar = toolbar,
                               .filterBar = d->filters,
                               .tip = d->tip,
                               .tree = d->tree,
                               .caption = d->captions,
-                              .grid = MakeRows(*d->lblError, *d->grdMain),
+                              .grid = rows,
                               .subTables = d->subTables,
                               .pictures = d->pictures,
                               .rightPanel = d->rightPanel});
@@ -127,32 +110,30 @@ MyGrid::MyGrid(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*
     });
 }
 
-MyGrid::~MyGrid() {
-    d->grdMain->SetEvents(nullptr);
-}
+MyGrid::~MyGrid() = default;
 
 // The table.
 
 QString MyGrid::DbTable() const {
-    return d->table.identity.name;
+    return d->m_table.identity.name;
 }
 
 void MyGrid::SetDbTable(const QString& table) {
-    d->table.identity = {.name = table.isEmpty() ? u"qdfMain"_s : table};
+    d->m_table.identity = {.name = table.isEmpty() ? u"qdfMain"_s : table};
 }
 
 QString MyGrid::BaseDbTable() const {
-    return d->table.identity.baseTable;
+    return d->m_table.identity.baseTable;
 }
 
 QString MyGrid::TableType() const {
-    if (d->table.identity.type.isEmpty())
-        d->table.identity.type = GetDbObjectType(DbTable());
-    return d->table.identity.type;
+    if (d->m_table.identity.type.isEmpty())
+        d->m_table.identity.type = GetDbObjectType(DbTable());
+    return d->m_table.identity.type;
 }
 
 QString MyGrid::ViewSql() const {
-    return d->table.identity.sql;
+    return d->m_table.identity.sql;
 }
 
 QString MyGrid::TableCaption() const {
@@ -160,7 +141,7 @@ QString MyGrid::TableCaption() const {
 }
 
 void MyGrid::SetTableCaption(const QString& caption) {
-    d->table.caption = caption;
+    d->m_table.caption = caption;
     d->captions->SetCaption(caption);
 }
 
@@ -181,25 +162,25 @@ void MyGrid::SetTableDescription(const QString& description) {
 }
 
 const OpenTable& MyGrid::Table() const {
-    return d->table;
+    return d->m_table;
 }
 
 const SettingsList& MyGrid::Settings() const {
-    return d->table.settings.All();
+    return d->m_table.settings.All();
 }
 
 void MyGrid::RefreshSettings() {
-    d->table.settings = TableSettings(DbTable());
+    d->m_table.settings = TableSettings(DbTable());
 }
 
 // Choosing.
 
 bool MyGrid::ChooseMode() const {
-    return d->table.chooseMode;
+    return d->m_table.chooseMode;
 }
 
 void MyGrid::SetChooseMode(bool on) {
-    d->table.chooseMode = on;
+    d->m_table.chooseMode = on;
     for (QWidget* control :
          std::initializer_list<QWidget*>{d->lblQuickSearch, d->txtQuickSearch, d->tbrChoose})
         control->setVisible(on);
@@ -250,7 +231,7 @@ int MyGrid::MainTab() const {
 }
 
 QList<RecordView*> MyGrid::Views() const {
-    return QList<RecordView*>{&d->view} + d->subTables->Views();
+    return QList<RecordView*>{&d->m_view} + d->subTables->Views();
 }
 
 bool MyGrid::PreviewKey(QKeyEvent& event) {

@@ -1,9 +1,7 @@
 #include "db/cdb.h"
 #include "grid/columns/columnstate.h"
-#include "grid/columns/sortmarks.h"
 #include "grid/table/mygridparts.h"
 #include "sql/fieldtypes.h"
-#include "ui/looks/tags.h"
 
 using namespace Qt::StringLiterals;
 
@@ -55,29 +53,13 @@ QString MyGrid::GetGridCaption(const GridControl& grid) const {
 }
 
 void MyGrid::DoSort(GridControl& grid, const QString& gridSort) {
-    if (&grid != d->grdMain) {
+    if (&grid == d->grdMain)
+        d->SortBy(SortFromText(gridSort));
+    else
         d->subTables->Sort(grid, gridSort);
-        return;
-    }
-    const Sort sort = SortFromText(gridSort);
-    if (!sort.empty() && sort == d->table.query.sort)
-        return;
-    if (!CommitPending()) {
-        // The clicks were ahead of it.
-        ShowSort(grid, d->table.query.sort);
-        return;
-    }
-    UpdateGridSort(grid, gridSort);
-    // A typed query gives way.
-    if (SqlVisible())
-        d->filters->SetSql(GetViewSql());
-    Refresh({.statusText = u"Сортировка..."_s});
 }
 
 void MyGrid::UpdateGridSort(GridControl& grid, const QString& sort) {
-    SetTagValue(&grid, u"Sort"_s, sort);
-    if (&grid != d->grdMain)
-        return;
-    d->table.query.sort = SortFromText(sort);
-    d->table.settings.SaveUserValue(u"GridSort"_s, sort);
+    if (&grid == d->grdMain)
+        d->SetSort(SortFromText(sort));
 }

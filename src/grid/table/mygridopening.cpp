@@ -3,13 +3,10 @@
 #include "db/schema/views.h"
 #include "db/tables/tables.h"
 #include "grid/columns/columnstate.h"
-#include "grid/columns/fieldcolumns.h"
-#include "grid/columns/layoutstore.h"
 #include "grid/gridwindow.h"
 #include "grid/table/commands/gridcommands.h"
 #include "grid/table/mygridparts.h"
 #include "grid/toolbar/gridtoolbar.h"
-#include "ui/looks/tags.h"
 #include "util/machine/regstore.h"
 #include "util/messages.h"
 #include "util/text/numbers.h"
@@ -28,13 +25,14 @@ void MyGrid::OpenGrid(const QString& filtersFullString) {
         const ReadLock lock(CDb::Instance().Con());
         RefreshSettings();
         d->ReadIdentity();
-        d->ReadLooks();
+        d->ApplyLooks();
+        d->ReadToolbar();
         d->ReadRules();
         d->ReadPanes();
     } catch (const DbError& error) {
         // The next reload begins anew.
-        d->table.settings = {};
-        d->ShowError(error);
+        d->m_table.settings = {};
+        d->ShowReadError(error.Text());
         d->EnableButton(u"Refresh"_s, true);
         return;
     }
@@ -53,42 +51,37 @@ void MyGrid::ApplySettings() {
         const ReadLock lock(CDb::Instance().Con());
         RefreshSettings();
         d->ReadIdentity();
-        d->ReadLooks();
+        d->ApplyLooks();
+        d->ReadToolbar();
         d->ReadRules();
     } catch (const DbError& error) {
-        return d->ShowError(error);
+        return d->ShowReadError(error.Text());
     }
-    d->state.tip = d->table.settings.IsOn(u"GridTipVisible"_s);
-    SetGridTipText(d->table.settings.Value(u"GridTip"_s));
+    d->state.tip = d->m_table.settings.IsOn(u"GridTipVisible"_s);
+    SetGridTipText(d->m_table.settings.Value(u"GridTip"_s));
     Refresh({.keepPoz = true, .refreshTree = true});
 }
 
 void MyGrid::Private::ReadIdentity() {
-    TableIdentity& identity = table.identity;
+    TableIdentity& identity = m_table.identity;
     identity = {.name = identity.name, .baseTable = GetBaseTable(identity.name)};
     identity.type = GetDbObjectType(identity.name);
     if (identity.type == u"VIEW")
         identity.sql = GetViewDefinition(identity.name);
 
     owner.SetTableCaption(
-        CDb::Instance().GetTableCaption(identity.name, true, &table.settings.All()));
-    owner.SetTableDescription(table.settings.Value(u"TableDescription"_s));
+        CDb::Instance().GetTableCaption(identity.name, true, &m_table.settings.All()));
+    owner.SetTableDescription(m_table.settings.Value(u"TableDescription"_s));
     grdMain->SetTable(
-        {.name = identity.name, .baseTable = identity.baseTable, .caption = table.caption});
+        {.name = identity.name, .baseTable = identity.baseTable, .caption = m_table.caption});
     filters->Grid().SetTable({.name = identity.name});
 }
 
-void MyGrid::Private::ReadLooks() {
-    const TableSettings& settings = table.settings;
-    LoadGridFont(*grdMain, settings);
-    grdMain->SetMarqueeStyle(settings.IsOn(u"FloatingEditor"_s) ? GridControl::FloatingEditor
-                                                                : GridControl::RaisedCellMarquee);
-    grdMain->SetTipDelay(TextToLong(settings.CommonValue(u"CellTipsDelay"_s)));
-    editInForm = settings.EditsInForm();
-    SetTagValue(grdMain, u"EditInForm"_s, editInForm ? u"1"_s : u"0"_s);
-    toolbarText = BuildToolbar(*tbrMain, table.identity.name, CanRunToolbarButton);
+void MyGrid::Private::ReadToolbar() {
+    toolbarText = BuildToolbar(*tbrMain, m_table.identity.name, CanRunToolbarButton);
+    SetToolbar(toolbarText);
     for (const QString& key : {u"Add"_s, u"Edit"_s})
-        if (editInForm && !HasGridWindow(key))
+        if (m_editInForm && !HasGridWindow(key))
             tbrMain->findChild<QAction*>(key)->setVisible(false);
     // What the role closes stays closed when the rows can't be read.
     owner.SetEnable(true);
@@ -98,20 +91,17 @@ void MyGrid::Private::ReadLooks() {
 }
 
 void MyGrid::Private::ReadRules() {
-    const TableSettings& settings = table.settings;
-    colorizeRools = settings.Value(u"ColorizeRools"_s);
-    SetColourRules(colorizeRools);
-    totals = settings.Value(u"Totals"_s);
+    const TableSettings& settings = m_table.settings;
     owner.SetConditionalVisibility(settings.Value(u"ConditionalVisibility"_s));
     tree->SetLevels(settings.Value(u"TreeLevels"_s));
     CDb& db = CDb::Instance();
-    if (!table.chooseMode)
+    if (!m_table.chooseMode)
         subTables->SetDefinitions(
-            db.GetSubTables(db.UserID(), table.identity.name, &settings.All()));
+            db.GetSubTables(db.UserID(), m_table.identity.name, &settings.All()));
 }
 
 void MyGrid::Private::ReadPanes() {
-    const TableSettings& settings = table.settings;
+    const TableSettings& settings = m_table.settings;
     const auto isOn = [&](const QString& key, const QString& otherwise = {}) {
         return TextToLong(settings.UserValue(key, otherwise)) != 0;
     };
@@ -120,8 +110,8 @@ void MyGrid::Private::ReadPanes() {
     };
     const PaneState usual;
     // A pick list has one for those alone who have asked for it.
-    state = {.tree = table.chooseMode ? TextToLong(settings.OwnValue(u"TreeVisible"_s)) != 0
-                                      : isOn(u"TreeVisible"_s),
+    state = {.tree = m_table.chooseMode ? TextToLong(settings.OwnValue(u"TreeVisible"_s)) != 0
+                                        : isOn(u"TreeVisible"_s),
              .filterBar = isOn(u"FilterBarVisible"_s, FilterBarDefault()),
              .tip = settings.IsOn(u"GridTipVisible"_s),
              .rightPanel = isOn(u"RightPanelVisible"_s),
@@ -165,22 +155,20 @@ void MyGrid::Private::ForgetTable() {
     rightPanel->Clear();
     tree->Clear();
     filters->Close();
-    ForgetDrawn();
-    grdMain->SetDataSource(nullptr);
+    ShowRows(nullptr);
     grdMain->ClearFields();
     PrepareUnboundGrid(*grdMain);
-    SetTagValue(grdMain, u"Sort"_s, {});
     ResetToolbarButtons(*tbrMain, CanRunToolbarButton);
     owner.SetEnable(false);
 
     captions->Clear();
-    lblError->hide();
-    table = {.identity = {.name = table.identity.name}, .chooseMode = table.chooseMode};
-    colorizeRools.clear();
-    SetColourRules({});
-    totals.clear();
-    owner.SetConditionalVisibility({});
+    m_problem->hide();
+    m_table = {.identity = {.name = m_table.identity.name}, .chooseMode = m_table.chooseMode};
+    m_colourRules = {};
+    m_totals.clear();
+    m_visibilityRules.clear();
     toolbarText.clear();
+    SetToolbar({});
     updatable.reset();
     typed.reset();
     total = 0;
@@ -193,12 +181,7 @@ void MyGrid::Private::ForgetTable() {
 void MyGrid::SaveGridSettings() {
     if (IsClosed())
         return;
-    SaveGridRowHeight(*d->grdMain);
-    if (d->HasOwnColumns()) {
-        SaveGridColWidths(*d->grdMain);
-        SaveGridColVisible(*d->grdMain);
-        SaveGridColOrder(*d->grdMain);
-    }
+    d->SaveLayout();
     if (ChooseMode())
         SaveRegSetting(DbTable() + u".ChooseCol"_s, QString::number(d->grdMain->Col()));
     else

@@ -10,7 +10,7 @@ using namespace Qt::StringLiterals;
 // it, and the pressed buttons follow it.
 
 void MyGrid::Private::Arrange() {
-    state.subTables = subTables->HasTables() && !table.chooseMode && owner.ShowsOwnRecords();
+    state.subTables = subTables->HasTables() && !m_table.chooseMode && owner.ShowsOwnRecords();
     state.pictures = pictures->HasPictures() && HasOwnColumns();
     PaneState shown = state;
     shown.tip = state.tip && !tip->Text().isEmpty();
@@ -64,8 +64,8 @@ void MyGrid::Private::SavePaneSize(PaneBar bar) {
     const PaneState usual;
     for (const StoredSize& each : SizesBeside(bar)) {
         state.*each.size = shown.*each.size;
-        table.settings.SaveUserValue(each.key, QString::number(state.*each.size),
-                                     QString::number(usual.*each.size));
+        m_table.settings.SaveUserValue(each.key, QString::number(state.*each.size),
+                                       QString::number(usual.*each.size));
     }
     if (bar == PaneBar::BesideTree) {
         state.treeWidth = shown.treeWidth;
@@ -75,12 +75,12 @@ void MyGrid::Private::SavePaneSize(PaneBar bar) {
 }
 
 QString MyGrid::Private::FilterBarDefault() const {
-    return table.identity.name == u"qdfMain" && !table.chooseMode ? u"1"_s : u"0"_s;
+    return m_table.identity.name == u"qdfMain" && !m_table.chooseMode ? u"1"_s : u"0"_s;
 }
 
 /// On this machine.
 QString MyGrid::Private::TreeWidthName() const {
-    return u"%1.%2.TreeWidth"_s.arg(CDb::Instance().UserID()).arg(table.identity.name);
+    return u"%1.%2.TreeWidth"_s.arg(CDb::Instance().UserID()).arg(m_table.identity.name);
 }
 
 void MyGrid::Resize() {
@@ -129,8 +129,8 @@ bool MyGrid::FilterBarVisible() const {
 
 void MyGrid::SetFilterBarVisible(bool visible) {
     d->Change(&PaneState::filterBar, visible);
-    d->table.settings.SaveUserValue(u"FilterBarVisible"_s, visible ? u"1"_s : u"0"_s,
-                                    d->FilterBarDefault());
+    d->m_table.settings.SaveUserValue(u"FilterBarVisible"_s, visible ? u"1"_s : u"0"_s,
+                                      d->FilterBarDefault());
     d->ShowPosition();
 }
 
@@ -317,43 +317,43 @@ void MyGrid::RquerySub() {
 // What is set for the table.
 
 QString MyGrid::ColorizeRools() const {
-    const bool hasUsual = d->colorizeRools.isEmpty() && DbTable() == u"qdfMain" && !IsClosed();
-    return hasUsual ? ColourRulesToText(UsualColourRules(*d->grdMain)) : d->colorizeRools;
+    const ColourRules& rules = d->m_colourRules.Rules();
+    const bool hasUsual = rules.empty() && DbTable() == u"qdfMain" && !IsClosed();
+    return ColourRulesToText(hasUsual ? UsualColourRules(*d->grdMain) : rules);
 }
 
 void MyGrid::SetColorizeRools(const QString& rules) {
-    if (rules == d->colorizeRools)
+    const ColourRules wanted = ColourRulesFromText(rules);
+    if (wanted == d->m_colourRules.Rules())
         return;
-    d->colorizeRools = rules;
-    d->SetColourRules(rules);
+    d->m_colourRules = wanted;
     d->grdMain->Refresh();
     Step([&] { CDb::Instance().StoreSetting(DbTable() + u".ColorizeRools"_s, rules); });
 }
 
 QString MyGrid::Totals() const {
-    return d->totals;
+    return TotalsToText(d->m_totals);
 }
 
 void MyGrid::SetTotals(const QString& totals) {
-    if (totals == d->totals)
+    const TotalsLines wanted = TotalsFromText(totals);
+    if (wanted == d->m_totals)
         return;
-    d->totals = totals;
-    d->ShowTotals();
+    d->m_totals = wanted;
+    d->ShowTotalsOfAll();
     Step([&] { CDb::Instance().StoreSetting(DbTable() + u".Totals"_s, totals); });
 }
 
 QString MyGrid::GetTotalsLine(GridControl& grid, const QString& gridSql) const {
-    return &grid == d->grdMain ? ::GetTotalsLine(grid, TotalsFromText(d->totals), d->view, gridSql)
-                               : d->subTables->TotalsLine(grid, gridSql);
+    return &grid == d->grdMain ? d->TotalsLine(gridSql) : d->subTables->TotalsLine(grid, gridSql);
 }
 
 QString MyGrid::ConditionalVisibility() const {
-    return d->conditionalVisibility;
+    return VisibilityRulesToText(d->m_visibilityRules);
 }
 
 void MyGrid::SetConditionalVisibility(const QString& rules) {
-    d->conditionalVisibility = rules;
-    d->visibilityRules = VisibilityRulesFromText(rules);
+    d->m_visibilityRules = VisibilityRulesFromText(rules);
 }
 
 QString MyGrid::ToolbarFullString() const {

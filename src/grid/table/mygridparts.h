@@ -1,38 +1,32 @@
 #pragma once
 
 #include "data/dberror.h"
-#include "db/currenterror.h"
 #include "db/queries/typedquery.h"
 #include "db/querycache.h"
-#include "grid/cells/visibilityrules.h"
-#include "grid/columns/gridrecordview.h"
 #include "grid/filters/filterbar.h"
 #include "grid/panes/captionrow.h"
 #include "grid/panes/gridtip.h"
 #include "grid/panes/paneframe.h"
 #include "grid/panes/picturespane.h"
-#include "grid/panes/problemlabel.h"
 #include "grid/panes/rightpanel.h"
-#include "grid/panes/tablerows.h"
-#include "grid/rules/totals.h"
-#include "grid/subtables/subtablespane.h"
 #include "grid/table/mygrid.h"
+#include "grid/table/subtables/subtablespane.h"
+#include "grid/table/tablegrid.h"
 #include "grid/tree/treepane.h"
 #include "ui/controls/find.h"
-#include "ui/grid/gridcontrol.h"
 
 #include <QLabel>
 #include <QLineEdit>
 #include <QToolBar>
 
-/// Holds the controls and the state of a `MyGrid`, and handles the events of its main grid.
-struct MyGrid::Private : TableRows {
+/// A `MyGrid` is this `TableGrid` with panes round it.
+struct MyGrid::Private : TableGrid {
     explicit Private(MyGrid& grid);
 
     // Opening and closing (mygridopening.cpp).
 
     void ReadIdentity();
-    void ReadLooks();
+    void ReadToolbar();
     void ReadPanes();
     void ReadRules();
     void ForgetTable();
@@ -44,43 +38,38 @@ struct MyGrid::Private : TableRows {
     void PaintRows();
     bool FindTable();
     ViewQuery QueryNow();
-    Sort UsableSort() const;
     std::optional<TypedQuery> QueryInSqlBox();
     std::shared_ptr<Recordset> ReadRows(const GridReload& reload);
-    std::shared_ptr<Recordset> RetryWithoutSortAndFilters(const CurrentError& error);
-    void ShowRows(std::shared_ptr<Recordset> rows, const std::optional<TypedQuery>& query);
+    void ShowResult(std::shared_ptr<Recordset> rows, const std::optional<TypedQuery>& query);
     void FollowTypedQuery();
     void PrepareFirstPaint();
-    void SetUpColumns();
+    void GoToColumnOfPickList();
     void GoToPlace(const GridReload& reload, const QVariant& place, int line);
     bool GoToNewRecord(int id);
-    void ShowError(const DbError& error);
+
+    QString RowsSql() override { return m_table.query.Sql(); }
+    QString SimplerRowsSql() override;
+    void ReadSorted() override;
+    void AdjustColumns() override;
+    bool HasOwnColumns() const override { return !typed || typed->hasTableColumns; }
 
     // Captions, buttons and panes that depend on the current record (mygridrows.cpp).
 
     void Count();
     void ShowPosition();
     CaptionRow::Count CountText() const;
-    void ShowTotals();
+    void ShowTotalsOfAll();
     void FollowRecord();
-    void ShowFieldsOfRecord();
     void EnableRecordButtons();
     bool IsButtonOn(const QString& key) const;
     void EnableButton(const QString& key, bool enable);
     void NameFieldButtons();
 
-    const RecordView& ViewOf(const GridControl&) const override { return view; }
     bool Commit() override { return owner.CommitPending(); }
-    const Sort& PresentSort() const override { return table.query.sort; }
-    void ApplySort(const QString& gridSort) override { owner.DoSort(*grdMain, gridSort); }
-    bool HasOwnColumns() const override { return !typed || typed->hasTableColumns; }
-    bool IsEditButtonOn() const override { return IsButtonOn(QStringLiteral("Edit")); }
-    void RowWritten(GridControl&, bool othersChanged) override;
+    bool TakesTyping(bool) const override { return owner.RecordsetUpdatable(); }
+    void RowWritten(bool othersChanged) override;
     void BeforeRowChange(GridControl&, bool& cancel) override { cancel = !subTables->Commit(); }
-    void ListsChanged() override { owner.RefreshSettings(); }
     void RowColChange(GridControl&, const QVariant& lastRow, int lastColumn) override;
-    void Unreadable(GridControl&, const DbError& error) override { ShowError(error); }
-    void AfterColUpdate(GridColumn& column) override;
     void GroupColMove(GridControl&) override;
     void DblClick(GridControl&) override;
     void KeyDown(GridControl&, QKeyEvent& event) override;
@@ -94,16 +83,8 @@ struct MyGrid::Private : TableRows {
     QString TreeWidthName() const;
 
     MyGrid& owner;
-    OpenTable table;
-
-    // Read from the table's settings when it opens.
-    QString colorizeRools;
-    QString totals;
-    QString conditionalVisibility;
-    VisibilityRules visibilityRules;
+    /// The stored toolbar, or an empty text when the user has none for this table.
     QString toolbarText;
-    bool editInForm = false;
-
     PaneState state;
     int total = 0;
     /// The count and the totals as they were last read.
@@ -123,15 +104,13 @@ struct MyGrid::Private : TableRows {
     QToolBar* tbrChoose = Named<QToolBar>("tbrChoose");
     QLabel* lblQuickSearch = Named<QLabel>("lblQuickSearch");
     QLineEdit* txtQuickSearch = Named<QLineEdit>("txtQuickSearch");
-    GridControl* grdMain = Named<GridControl>("grdMain");
-    ProblemLabel* lblError = Named<ProblemLabel>("lblError");
+    GridControl* const grdMain = &Grid();
     CaptionRow* captions = Named<CaptionRow>("staTitle");
-    FilterBar* filters = Named<FilterBar>("picFilters", table, *grdMain);
+    FilterBar* filters = Named<FilterBar>("picFilters", m_table, *grdMain);
     GridTip* tip = Named<GridTip>("picGridTip");
-    TreePane* tree = Named<TreePane>("picTree", table, *grdMain);
-    SubTablesPane* subTables = Named<SubTablesPane>("picSubTables", table, *grdMain);
-    PicturesPane* pictures = Named<PicturesPane>("picPictures", table, *grdMain);
-    RightPanel* rightPanel = Named<RightPanel>("picRightPanel", table, *grdMain);
+    TreePane* tree = Named<TreePane>("picTree", m_table, *grdMain);
+    SubTablesPane* subTables = Named<SubTablesPane>("picSubTables", *this);
+    PicturesPane* pictures = Named<PicturesPane>("picPictures", m_table, *grdMain);
+    RightPanel* rightPanel = Named<RightPanel>("picRightPanel", m_table, *grdMain);
     PaneFrame* panes = nullptr;
-    GridRecordView view{table.identity, *grdMain};
 };

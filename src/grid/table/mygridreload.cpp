@@ -7,9 +7,7 @@
 #include "db/tables/tables.h"
 #include "db/users/rights.h"
 #include "grid/columns/columnstate.h"
-#include "grid/columns/fieldcolumns.h"
-#include "grid/columns/layoutstore.h"
-#include "grid/columns/sortmarks.h"
+#include "grid/rules/totals.h"
 #include "grid/table/mygridparts.h"
 #include "sql/text/clauses.h"
 #include "util/machine/regstore.h"
@@ -40,7 +38,7 @@ bool MyGrid::Refresh(const GridReload& reload) {
         SetTableCaption({});
         return false;
     }
-    if (!d->table.IsOpen()) {
+    if (!d->m_table.IsOpen()) {
         OpenGrid();
         return !IsClosed();
     }
@@ -51,12 +49,12 @@ bool MyGrid::Refresh(const GridReload& reload) {
         const QScopedValueRollback reading(d->reading, true);
         Messages& messages = Messages::Installed();
         if (!reload.statusText.isEmpty())
-            messages.ShowStatus(StatusFor(reload.statusText, d->table));
+            messages.ShowStatus(StatusFor(reload.statusText, d->m_table));
         const auto idle = qScopeGuard([&] { messages.ShowStatus(u"Готово"_s); });
-        done = d->table.IsOpen() && d->ReadTable(reload);
+        done = d->m_table.IsOpen() && d->ReadTable(reload);
     }
     // Whatever is told lets events run, and they may close the table.
-    if (!done || !d->table.IsOpen())
+    if (!done || !d->m_table.IsOpen())
         return false;
     if (!ChooseMode())
         d->filters->Save();
@@ -72,7 +70,7 @@ bool MyGrid::Refresh(const GridReload& reload) {
 bool MyGrid::Private::LoadTotalsAndTree(const GridReload& reload) {
     Count();
     // Behind the last status, or nobody could read what is wrong with a formula.
-    ShowTotals();
+    ShowTotalsOfAll();
     const bool branchIsGone = reload.refreshTree && state.tree && !tree->Refresh();
     return !branchIsGone ||
            owner.Refresh({.statusText = reload.statusText, .goToId = reload.goToId});
@@ -98,7 +96,7 @@ void MyGrid::paintEvent(QPaintEvent* event) {
 }
 
 bool MyGrid::Private::ReadTable(const GridReload& reload) {
-    lblError->hide();
+    m_problem->hide();
     if (!reload.afterSave)
         sums.Clear();
     try {
@@ -107,7 +105,7 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
         if (!FindTable())
             return false;
     } catch (const DbError& error) {
-        ShowError(error);
+        ShowReadError(error.Text());
         return false;
     }
     const bool first = !grdMain->DataSource();
@@ -116,18 +114,18 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
     const int line = grdMain->Row();
     const int leftColumn = HasOwnColumns() ? grdMain->LeftCol() : -1;
     if (first)
-        table.query.sort = SortFromText(table.settings.UserValue(u"GridSort"_s));
+        m_table.sort = SortFromText(m_sortPlace.settings->UserValue(m_sortPlace.key));
     try {
         const std::optional<TypedQuery> query = QueryInSqlBox();
         const std::shared_ptr<Recordset> rows = query ? query->Open() : ReadRows(reload);
-        if (!table.IsOpen())
+        if (!m_table.IsOpen())
             return false;
         // New keys include other users' rows, so the count and the totals must include them too.
         if (rows != grdMain->DataSource())
             sums.ClearIfOthersWrote();
         panesAreCurrent = false;
         const HoldEvents hold(*grdMain);
-        ShowRows(rows, query);
+        ShowResult(rows, query);
         if (first)
             PrepareFirstPaint();
         else
@@ -135,10 +133,11 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
         // The user may have scrolled away from the current cell, which new rows bring into view.
         if (HasOwnColumns() && grdMain->LeftCol() != leftColumn)
             grdMain->SetLeftCol(leftColumn);
-        if (const QString problem = GetRecordRulesProblem(table.identity.name); !problem.isEmpty())
-            lblError->ShowProblem(problem);
+        if (const QString problem = GetRecordRulesProblem(m_table.identity.name);
+            !problem.isEmpty())
+            m_problem->ShowProblem(problem);
     } catch (const DbError& error) {
-        ShowError(error);
+        ShowReadError(error.Text());
         return false;
     }
     // The current record may be the same, and what belongs to it another.
@@ -149,7 +148,7 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
 
 /// A view that was deleted leaves its table behind.
 bool MyGrid::Private::FindTable() {
-    TableIdentity& identity = table.identity;
+    TableIdentity& identity = m_table.identity;
     if (TableExists(identity.name))
         return true;
     if (identity.name.startsWith(u"qdf") && TableExists(PairName(identity.name))) {
@@ -162,15 +161,15 @@ bool MyGrid::Private::FindTable() {
         ReadIdentity();
         return true;
     }
-    lblError->ShowProblem(u"Таблица "_s + QuoteValue(identity.name, u'"') +
-                          u" в базе данных не найдена!"_s);
+    m_problem->ShowProblem(u"Таблица "_s + QuoteValue(identity.name, u'"') +
+                           u" в базе данных не найдена!"_s);
     return false;
 }
 
 // The query.
 
 ViewQuery MyGrid::Private::QueryNow() {
-    const QString& name = table.identity.name;
+    const QString& name = m_table.identity.name;
     ViewQuery query{.table = name,
                     .filters = filters->Condition(),
                     .branch = state.tree ? tree->Condition() : QString()};
@@ -182,16 +181,6 @@ ViewQuery MyGrid::Private::QueryNow() {
     if (!IsMemoFieldType(GetFieldType(name, key).type))
         query.key = key;
     return query;
-}
-
-/// Leaves out fields that are gone or hidden. Long texts can't be sorted by.
-Sort MyGrid::Private::UsableSort() const {
-    const QStringList fields = GetTableFieldNames(table.identity.name);
-    Sort sort = WithoutHiddenFields(table.query.sort, table.identity.name);
-    std::erase_if(sort, [&](const SortField& each) { return !fields.contains(each.field); });
-    if (!sort.empty() && IsMemoFieldType(GetFieldType(table.identity.name, sort.back().field).type))
-        sort.clear();
-    return sort;
 }
 
 QString MyGrid::GetWhere() {
@@ -207,62 +196,62 @@ std::optional<TypedQuery> MyGrid::Private::QueryInSqlBox() {
     const QString sql = filters->SqlVisible() ? filters->Sql().trimmed() : QString();
     if (sql.isEmpty() || sql == QueryNow().Sql())
         return {};
-    return TypedQuery::For(table.identity.name, sql);
+    return TypedQuery::For(m_table.identity.name, sql);
 }
 
 std::shared_ptr<Recordset> MyGrid::Private::ReadRows(const GridReload& reload) {
-    auto rows = std::make_shared<Recordset>();
-    table.query = QueryNow();
-    filters->SetSql(table.query.Sql());
+    m_table.query = QueryNow();
+    m_table.sort = m_table.query.sort;
+    filters->SetSql(m_table.query.Sql());
     if (const auto shown = grdMain->DataSource();
-        reload.afterSave && GetRecordsetSource(shown.get()) == table.query.Sql() &&
+        reload.afterSave && GetRecordsetSource(shown.get()) == m_table.query.Sql() &&
         shown->IsUpToDate()) {
         filters->MarkApplied();
         return shown;
     }
-    if (OpenRecordset(*rows, table.query.Sql())) {
+    const auto [rows, problem] = OpenRows();
+    if (!problem) {
         filters->MarkApplied();
         return rows;
     }
-    return RetryWithoutSortAndFilters(CurrentError::Last());
+    filters->SetSql(m_table.query.Sql());
+    SetSort({});
+    Messages::Installed().ShowStatus(u"ОШИБКА: "_s + problem->description, 1.5);
+    Messages::Installed().ShowStatus(u"Отключаем сортировку..."_s, 0.5);
+    return rows;
 }
 
-std::shared_ptr<Recordset> MyGrid::Private::RetryWithoutSortAndFilters(const CurrentError& error) {
-    const CurrentError first = error;
-    // While others write, nothing is wrong with the query.
-    const bool isFault = first.kind != DbError::Kind::Locked;
-    for (const ViewQuery& retry : isFault ? table.query.Retries() : std::vector<ViewQuery>()) {
-        auto rows = std::make_shared<Recordset>();
-        if (!OpenRecordset(*rows, retry.Sql()))
-            continue;
-        table.query = retry;
-        filters->SetSql(retry.Sql());
-        owner.UpdateGridSort(*grdMain, {});
-        Messages::Installed().ShowStatus(u"ОШИБКА: "_s + first.description, 1.5);
-        Messages::Installed().ShowStatus(u"Отключаем сортировку..."_s, 0.5);
-        return rows;
-    }
-    throw DbError(first.kind, first.description, first.sql);
+QString MyGrid::Private::SimplerRowsSql() {
+    const std::vector<ViewQuery> retries = m_table.query.Retries();
+    if (retries.empty())
+        return {};
+    m_table.query = retries.front();
+    return m_table.query.Sql();
+}
+
+void MyGrid::Private::ReadSorted() {
+    // A typed query gives way.
+    if (owner.SqlVisible())
+        filters->SetSql(owner.GetViewSql());
+    owner.Refresh({.statusText = u"Сортировка..."_s});
 }
 
 // Its rows.
 
-void MyGrid::Private::ShowRows(std::shared_ptr<Recordset> rows,
-                               const std::optional<TypedQuery>& query) {
+void MyGrid::Private::ShowResult(std::shared_ptr<Recordset> rows,
+                                 const std::optional<TypedQuery>& query) {
     const bool wasTyped = typed.has_value();
     const bool hadOwnColumns = HasOwnColumns();
     typed = query;
     if (typed)
-        owner.UpdateGridSort(*grdMain, SplitSelectClauses(typed->sql).orderBy);
+        SetSort(SortFromText(SplitSelectClauses(typed->sql).orderBy));
     if (!hadOwnColumns || !HasOwnColumns())
         grdMain->ClearFields();
     const bool first = !grdMain->HasDataColumns();
-    ForgetDrawn();
-    grdMain->SetDataSource(std::move(rows));
-    if (first)
-        SetUpColumns();
-    ShowSort(*grdMain, table.query.sort);
-    ApplyColumnMerge(*grdMain, table.identity.name);
+    ShowRows(std::move(rows));
+    if (first && m_table.chooseMode)
+        GoToColumnOfPickList();
+    ShowSortMarks();
     SetExtendRightColumn(*grdMain, false);
     if (typed || wasTyped)
         FollowTypedQuery();
@@ -280,24 +269,25 @@ void MyGrid::Private::FollowTypedQuery() {
 void MyGrid::Private::PrepareFirstPaint() {
     owner.SetAllowAddNewAndUpdatable();
     Arrange();
-    ReserveTotals(*grdMain, TotalsFromText(totals), view);
+    ReserveTotals(*grdMain, m_totals, m_view);
     if (state.tree)
         tree->ShowLevels();
 }
 
-void MyGrid::Private::SetUpColumns() {
-    LoadGridSettings(*grdMain, table.settings);
-    SetUpLookups(*grdMain, table.settings);
+void MyGrid::Private::AdjustColumns() {
     // The table's layout must not hide a column that a typed query has asked for.
     if (!HasOwnColumns())
         for (GridColumn* column : grdMain->ColumnsInOrder())
             SetColumnVisible(*column, true);
-    int column = GetFirstVisibleColumn(*grdMain).ColIndex();
-    if (table.chooseMode)
-        column = int(TextToLong(
-            GetRegSetting(table.identity.name + u".ChooseCol"_s, QString::number(column))));
-    grdMain->SetCol(column);
-    grdMain->SetLeftCol(column);
+}
+
+/// A pick list opens in the column where it was left.
+void MyGrid::Private::GoToColumnOfPickList() {
+    const QString stored = GetRegSetting(m_table.identity.name + u".ChooseCol"_s);
+    if (stored.isEmpty())
+        return;
+    grdMain->SetCol(int(TextToLong(stored)));
+    grdMain->SetLeftCol(grdMain->Col());
 }
 
 /// The same record on the same line of the screen.
@@ -323,8 +313,4 @@ bool MyGrid::Private::GoToNewRecord(int id) {
     // The new record may have a value that the tree has no branch for yet.
     tree->Refresh();
     return true;
-}
-
-void MyGrid::Private::ShowError(const DbError& error) {
-    lblError->ShowProblem(u"Не удаётся прочитать таблицу: "_s + error.Text());
 }

@@ -8,12 +8,13 @@
 #include "grid/table/mygridparts.h"
 #include "grid/toolbar/gridtoolbar.h"
 #include "ui/controls/value.h"
-#include "ui/looks/tags.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
 
 #include <QAction>
 #include <QKeyEvent>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -25,35 +26,25 @@ void MyGrid::RowColChange() {
 }
 
 void MyGrid::Private::RowColChange(GridControl&, const QVariant& lastRow, int lastColumn) {
-    RowEditHandler::RowColChange(*grdMain, lastRow, lastColumn);
-    if (grdMain->Col() < 0 || table.identity.name.isEmpty())
+    TableGrid::RowColChange(*grdMain, lastRow, lastColumn);
+    if (grdMain->Col() < 0 || m_table.identity.name.isEmpty())
         return;
     if (grdMain->Col() != lastColumn)
         NameFieldButtons();
     if (grdMain->Bookmark() == lastRow && grdMain->GetAddState() == GridControl::NotAdding)
         return;
     EnableRecordButtons();
-    ShowFieldsOfRecord();
+    FollowVisibilityRules();
     FollowRecord();
-    if (lastColumn == -1 && table.chooseMode)
+    if (lastColumn == -1 && m_table.chooseMode)
         SetFocusSafe(txtQuickSearch);
-}
-
-void MyGrid::Private::ShowFieldsOfRecord() {
-    if (ApplyConditionalVisibility(*grdMain, visibilityRules))
-        SetExtendRightColumn(*grdMain, true);
-}
-
-void MyGrid::Private::AfterColUpdate(GridColumn& column) {
-    RowEditHandler::AfterColUpdate(column);
-    ShowFieldsOfRecord();
 }
 
 void MyGrid::Private::FollowRecord() {
     panesAreCurrent = true;
-    if (std::exchange(subTablesClosed, false) && !table.chooseMode) {
+    if (std::exchange(subTablesClosed, false) && !m_table.chooseMode) {
         CDb& db = CDb::Instance();
-        subTables->SetDefinitions(db.GetSubTables(db.UserID(), table.identity.name));
+        subTables->SetDefinitions(db.GetSubTables(db.UserID(), m_table.identity.name));
         Arrange();
     }
     if (owner.ShowsOwnRecords())
@@ -70,8 +61,7 @@ void MyGrid::Private::FollowRecord() {
 /// current record may still disable it.
 bool MyGrid::Private::IsButtonOn(const QString& key) const {
     const auto* button = tbrMain->findChild<QAction*>(key);
-    return button && IsButtonSwitchedOn(*button) &&
-           !IsButtonClosedToRole(key, !toolbarText.isEmpty()) &&
+    return button && IsSwitchedOn(key) && !IsButtonClosedToRole(key, !toolbarText.isEmpty()) &&
            !(owner.IsReadOnlyQuery() && ChangesRecords(key));
 }
 
@@ -81,15 +71,15 @@ void MyGrid::Private::EnableButton(const QString& key, bool enable) {
 }
 
 void MyGrid::Private::EnableRecordButtons() {
-    Recordset* rows = view.Rows();
+    Recordset* rows = m_view.Rows();
     const bool isAdding = grdMain->GetAddState() != GridControl::NotAdding;
     const bool isRecord = !isAdding && CountRecords(rows) > 0;
-    const bool mayAdd = MayAdd(table.identity.name);
+    const bool mayAdd = MayAdd(m_table.identity.name);
     if (!isAdding || !mayAdd)
         EnableButton(u"Add"_s, mayAdd);
-    EnableButton(u"Edit"_s, isRecord && MayChange(table.identity.name, *rows));
+    EnableButton(u"Edit"_s, isRecord && MayChange(m_table.identity.name, *rows));
     EnableButton(u"Duplicate"_s, isRecord && mayAdd);
-    EnableButton(u"Delete"_s, isRecord && MayDelete(table.identity.name));
+    EnableButton(u"Delete"_s, isRecord && MayDelete(m_table.identity.name));
 }
 
 void MyGrid::Private::NameFieldButtons() {
@@ -100,33 +90,33 @@ void MyGrid::Private::NameFieldButtons() {
         button->setToolTip(u"Свойства поля "_s + field);
 }
 
-void MyGrid::Private::RowWritten(GridControl&, bool othersChanged) {
+void MyGrid::Private::RowWritten(bool othersChanged) {
     if (othersChanged) {
         owner.Refresh({.keepPoz = true, .afterSave = true});
         return;
     }
     Count();
-    ShowTotals();
+    ShowTotalsOfAll();
 }
 
 // How many there are.
 
 void MyGrid::Private::Count() {
-    const int shown = CountRecords(view.Rows());
+    const int shown = CountRecords(m_view.Rows());
     total = owner.ShowsOwnRecords()
-                ? CDb::Instance().CountTotal(table.identity.name, sums).value_or(shown)
+                ? CDb::Instance().CountTotal(m_table.identity.name, sums).value_or(shown)
                 : shown;
     ShowPosition();
 }
 
 void MyGrid::Private::ShowPosition() {
-    if (view.Rows())
+    if (m_view.Rows())
         captions->SetCount(CountText());
 }
 
 CaptionRow::Count MyGrid::Private::CountText() const {
-    const int place = RecordsetPosition(view.Rows(), &view);
-    const int shown = CountRecords(view.Rows());
+    const int place = RecordsetPosition(m_view.Rows(), &m_view);
+    const int shown = CountRecords(m_view.Rows());
     if (shown >= total)
         return {u"%1/%2"_s.arg(place).arg(shown)};
 
@@ -142,30 +132,30 @@ CaptionRow::Count MyGrid::Private::CountText() const {
             count.tip += u". Таблица с фильтрами скрыта!"_s;
         count.colour = state.filterBar ? crimson : QColor(Qt::red);
         // An empty history is no alarm.
-        if (state.filterBar && table.identity.name == u"tblUpdatesHistory")
+        if (state.filterBar && m_table.identity.name == u"tblUpdatesHistory")
             count.colour = {};
-    } else if (!isFiltered && !GetRecordsPermissionWhere(table.identity.name).isEmpty()) {
+    } else if (!isFiltered && !GetRecordsPermissionWhere(m_table.identity.name).isEmpty()) {
         count.tip =
             u"Отфильтровано с учетом заданных правил горизонтальной фильтрации для пользователя"_s;
-    } else if (isFiltered && !state.filterBar && !table.chooseMode) {
+    } else if (isFiltered && !state.filterBar && !m_table.chooseMode) {
         count.tip = u"Таблица с включенными фильтрами скрыта!"_s;
         count.colour = crimson;
-    } else if (!isFiltered && !table.query.branch.isEmpty() &&
-               (state.filterBar || table.chooseMode)) {
+    } else if (!isFiltered && !m_table.query.branch.isEmpty() &&
+               (state.filterBar || m_table.chooseMode)) {
         count.tip = u"Отфильтровано по ветке дерева"_s;
     }
     return count;
 }
 
-void MyGrid::Private::ShowTotals() {
+void MyGrid::Private::ShowTotalsOfAll() {
+    const auto isFormula = [](const auto& total) { return total.operation.contains(u"FORMULA"); };
     // A pick list opens fast.
-    if (table.chooseMode && totals.contains(u"FORMULA"))
-        return;
-    RefreshTotals(*grdMain, TotalsFromText(totals), view, &sums);
+    if (!m_table.chooseMode || std::ranges::none_of(m_totals, isFormula))
+        ShowTotals(&sums);
 }
 
 int MyGrid::RecordCount() const {
-    return CountRecords(d->view.Rows());
+    return CountRecords(d->m_view.Rows());
 }
 
 int MyGrid::TotalCount() const {
@@ -173,7 +163,7 @@ int MyGrid::TotalCount() const {
 }
 
 int MyGrid::AbsolutePozition() const {
-    return RecordsetPosition(d->view.Rows(), &d->view);
+    return RecordsetPosition(d->m_view.Rows(), &d->m_view);
 }
 
 // Its records.
@@ -201,26 +191,26 @@ QToolBar& MyGrid::MainToolbar() const {
 
 void MyGrid::MoveFirst() {
     if (d->subTables->Commit())
-        RecordsetMoveFirst(d->view.Rows());
+        RecordsetMoveFirst(d->m_view.Rows());
 }
 
 void MyGrid::MovePrevious() {
     if (d->subTables->Commit())
-        RecordsetMovePrevious(d->view.Rows());
+        RecordsetMovePrevious(d->m_view.Rows());
 }
 
 void MyGrid::MoveNext() {
     if (d->subTables->Commit())
-        RecordsetMoveNext(d->view.Rows());
+        RecordsetMoveNext(d->m_view.Rows());
 }
 
 void MyGrid::MoveLast() {
     if (d->subTables->Commit())
-        RecordsetMoveLast(d->view.Rows());
+        RecordsetMoveLast(d->m_view.Rows());
 }
 
 QString MyGrid::KeyField() const {
-    return d->typed ? d->typed->key : d->table.query.key;
+    return d->typed ? d->typed->key : d->m_table.query.key;
 }
 
 bool MyGrid::ShowsOwnRecords() const {
@@ -239,39 +229,36 @@ qint64 MyGrid::KeyFieldValue() const {
 }
 
 int MyGrid::KeyFieldType() const {
-    return GetFieldTypeInRecordset(d->view.Rows(), KeyField());
+    return GetFieldTypeInRecordset(d->m_view.Rows(), KeyField());
 }
 
 bool MyGrid::GoToRecord(const QString& keyFieldValue) {
     return !KeyField().isEmpty() && d->subTables->Commit() &&
-           FindRecordByKey(d->view.Rows(), KeyField(), keyFieldValue);
+           FindRecordByKey(d->m_view.Rows(), KeyField(), keyFieldValue);
 }
 
 bool MyGrid::RecordsetUpdatable() const {
-    if (!d->updatable && d->view.Rows())
-        d->updatable = IsUpdatableSource(d->view.Rows()->Source());
+    if (!d->updatable && d->m_view.Rows())
+        d->updatable = IsUpdatableSource(d->m_view.Rows()->Source());
     return d->updatable.value_or(false) && !IsReadOnlyQuery();
 }
 
 bool MyGrid::EditInForm() const {
-    return d->editInForm;
+    return d->m_editInForm;
 }
 
 void MyGrid::SetEditInForm(bool on) {
-    d->editInForm = on;
-    SetTagValue(d->grdMain, u"EditInForm"_s, on ? u"1"_s : u"0"_s);
+    d->m_editInForm = on;
     SetAllowAddNewAndUpdatable();
 }
 
 void MyGrid::SetAllowAddNewAndUpdatable() {
-    const bool inGrid = MayChange(DbTable()) && !d->editInForm && RecordsetUpdatable();
-    d->grdMain->SetAllowAddNew(inGrid && MayAdd(DbTable()) && d->IsButtonOn(u"Add"_s));
-    d->grdMain->SetAllowUpdate(inGrid);
+    d->SetRights();
     if (IsClosed())
         return;
     SetEnable(true);
     d->captions->SetType(TableType(), DbTable(),
-                         d->editInForm || RecordsetUpdatable() || IsReadOnlyQuery());
+                         d->m_editInForm || RecordsetUpdatable() || IsReadOnlyQuery());
     if (IsReadOnlyQuery())
         SetTableTypeCaption(u"(результат запроса, только просмотр)"_s);
 }
@@ -279,7 +266,7 @@ void MyGrid::SetAllowAddNewAndUpdatable() {
 void MyGrid::RebuildToolbar() {
     if (IsClosed())
         return;
-    d->toolbarText = BuildToolbar(*d->tbrMain, d->table.identity.name, CanRunToolbarButton);
+    d->ReadToolbar();
     SetAllowAddNewAndUpdatable();
     d->EnableRecordButtons();
     if (d->grdMain->Col() >= 0)
@@ -293,13 +280,13 @@ void MyGrid::Private::GroupColMove(GridControl&) {
     Sort sort;
     for (const GridColumn* column : grdMain->GroupColumns())
         sort.push_back({column->DataField()});
-    owner.DoSort(*grdMain, SortToText(sort));
+    SortBy(sort);
 }
 
 void MyGrid::Private::DblClick(GridControl&) {
-    if (table.chooseMode)
+    if (m_table.chooseMode)
         return owner.Choose();
-    if (!editInForm || owner.RecordCount() == 0 || !owner.ShowsOwnRecords())
+    if (!m_editInForm || owner.RecordCount() == 0 || !owner.ShowsOwnRecords())
         return;
     const auto* button = tbrMain->findChild<QAction*>(u"Edit"_s);
     if (!button->isVisible())
@@ -315,12 +302,12 @@ void MyGrid::Private::KeyDown(GridControl&, QKeyEvent& event) {
     if (event.key() == Qt::Key_Escape && !grdMain->EditActive() && grdMain->RowIsChanged()) {
         event.accept();
         grdMain->DiscardRow();
-        return ShowFieldsOfRecord();
+        return FollowVisibilityRules();
     }
     const auto* button = tbrMain->findChild<QAction*>(u"Delete"_s);
     if (event.key() != Qt::Key_Delete || grdMain->EditActive() ||
         grdMain->SelBookmarks().isEmpty() || !button->isVisible())
-        return RowEditHandler::KeyDown(*grdMain, event);
+        return TableGrid::KeyDown(*grdMain, event);
     event.accept();
     RunToolbarButton(owner, u"Delete"_s);
 }

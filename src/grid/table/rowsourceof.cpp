@@ -1,8 +1,9 @@
 #include "grid/table/rowsourceof.h"
 
 #include "db/statements.h"
-#include "grid/subtables/subtablespane.h"
 #include "grid/table/mygrid.h"
+#include "grid/table/subtables/subtablepage.h"
+#include "grid/table/subtables/subtablespane.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/tags.h"
 
@@ -43,7 +44,7 @@ void TakeSubTables(SourceLayout& layout, SubTablesPane& pane) {
         SourceLayout columns = *subTable.layout;
         TakeColumns(columns, grid);
         subTable.layout = std::make_shared<SourceLayout>(std::move(columns));
-        subTable.query.sort = SortFromText(GetTagValue(&grid, u"Sort"_s));
+        subTable.query.sort = SubTablePage::Of(grid)->Table().sort;
         subTable.selected = &grid == pane.Current();
         if (RecordsetIsOpen(grid.DataSource().get()))
             subTable.currentRow = std::max<qint64>(grid.DataSource()->AbsolutePosition() - 1, 0);

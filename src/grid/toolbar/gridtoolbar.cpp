@@ -298,10 +298,6 @@ QString CommandKeyOf(const QString& key) {
     return otherNames.value(key, key);
 }
 
-bool IsButtonSwitchedOn(const QAction& button) {
-    return GetTagValue(&button, u"Enabled"_s) != u"0";
-}
-
 bool ChangesRecords(const QString& key) {
     static const QStringList keys{u"Add"_s, u"Edit"_s, u"Duplicate"_s, u"Delete"_s, u"DeleteAll"_s};
     return keys.contains(CommandKeyOf(key));

@@ -54,8 +54,6 @@ QString CommandKeyOf(const QString& key);
 
 // Who may press what.
 
-/// Returns false for a button that the stored toolbar has switched off.
-bool IsButtonSwitchedOn(const QAction& button);
 /// Returns whether the button adds, changes or deletes records.
 bool ChangesRecords(const QString& key);
 /// Returns whether the signed-in user's role takes the button away. A toolbar that was set up for

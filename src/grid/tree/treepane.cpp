@@ -93,8 +93,9 @@ std::vector<TreePane::ShownLevel> TreePane::FindLevels() const {
     const TableIdentity& table = m_table.identity;
     for (const TreeLevel& level : TreeLevelsFromText(Levels())) {
         const FieldShape field = GetFieldType(table.name, level.field);
-        if (field.type == 0 || IsFieldHidden(table.name, field.name) ||
-            Quietly(true, [&] { return IsConfidentialField(table.name, field.name); }))
+        if (field.type == 0 || IsFieldHidden(table.name, field.name) || Quietly(true, [&] {
+                return IsConfidentialField(table.name, field.name, &m_table.settings.All());
+            }))
             break;
         LevelField& found = shown.emplace_back(ShownLevel{{field.name, field.type}, level}).field;
         const QString format =

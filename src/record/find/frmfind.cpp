@@ -13,7 +13,6 @@
 #include "ui/controls/find.h"
 #include "ui/controls/lists.h"
 #include "ui/controls/value.h"
-#include "ui/looks/tags.h"
 #include "ui/windows/formposition.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/messages.h"
@@ -72,7 +71,7 @@ std::shared_ptr<Recordset> CopyOfRows(const GridControl& grid, const QVariantLis
     auto list = std::make_shared<Recordset>();
     QList<int> fields;
     for (const GridColumn* column : SearchableColumns(grid)) {
-        if (GetTagValue(column, u"Confidential"_s) == u"1")
+        if (column->Confidential())
             continue;
         fields += source->FieldIndex(column->DataField());
         const Field& field = source->Fields(fields.last());

@@ -2,7 +2,7 @@
 
 #include "grid/boxes/boxform.h"
 #include "grid/gridwindow.h"
-#include "grid/subtables/parentrecord.h"
+#include "grid/table/subtables/parentrecord.h"
 #include "record/form/formlayout.h"
 #include "record/form/formrecord.h"
 #include "ui/windows/appwindow.h"

@@ -4,8 +4,8 @@
 #include "grid/cells/visibilityrules.h"
 #include "grid/columns/columnstate.h"
 #include "grid/columns/layoutstore.h"
-#include "grid/subtables/subtablepage.h"
 #include "grid/table/mygrid.h"
+#include "grid/table/subtables/subtablepage.h"
 #include "ui/looks/colours.h"
 
 using namespace Qt::StringLiterals;

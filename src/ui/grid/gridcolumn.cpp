@@ -24,6 +24,7 @@ struct GridColumn::Private {
     ColumnAccess access = ColumnAccess::Full;
     bool required = false;
     bool unique = false;
+    bool confidential = false;
     GridStyle style = {};
     QColor headForeColor = {};
     Alignment alignment = Alignment::General;
@@ -264,6 +265,14 @@ bool GridColumn::Unique() const {
 
 void GridColumn::SetUnique(bool value) {
     Set(&Private::unique, value, HeadingChange);
+}
+
+bool GridColumn::Confidential() const {
+    return d->confidential;
+}
+
+void GridColumn::SetConfidential(bool value) {
+    d->confidential = value;
 }
 
 QColor GridColumn::HeadForeColor() const {

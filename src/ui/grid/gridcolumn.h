@@ -83,6 +83,9 @@ public:
     void SetRequired(bool on);
     bool Unique() const;
     void SetUnique(bool on);
+    /// Returns whether the values are masked, and left out of searches.
+    bool Confidential() const;
+    void SetConfidential(bool on);
 
     const GridStyle& Style() const;
     void SetStyle(const GridStyle& style);

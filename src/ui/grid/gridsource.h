@@ -12,6 +12,10 @@ struct GridTable {
     /// The table that stores its records.
     QString baseTable = {};
     QString caption = {};
+    /// Set for a sub-table: the table whose current record its rows belong to.
+    QString mainTable = {};
+    /// A row of the sub-table may belong to several records of the main table.
+    bool isManyToMany = false;
 };
 
 /// The source of a column that shows a field of another table's record.

@@ -180,7 +180,7 @@ TEST_F(CellsTest, ListsOfFieldsHideWhatTheUserMayNotSee) {
 
 TEST_F(CellsTest, TipsTellWhatAFieldIsFor) {
     SetTagValue(&Column(u"City"_s), u"Description"_s, u"Где живёт"_s);
-    SetTagValue(&Column(u"City"_s), u"Confidential"_s, u"1"_s);
+    Column(u"City"_s).SetConfidential(true);
     SetTagValue(&Column(u"NameCalc"_s), u"Formula"_s, u"LEN([Name])"_s);
     SetTagValue(&Column(u"Paid"_s), u"GroupOperation"_s, u"Формула: 1"_s);
     Column(u"Paid"_s).SetCaption(u"Оплачено"_s);

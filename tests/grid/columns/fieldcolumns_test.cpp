@@ -32,7 +32,6 @@ TEST_F(FieldColumns, AreWhatTheirFieldsAre) {
     Set(u"tblVisits.Price.Format"_s, u"Денежный"_s);
     Set(u"tblVisits.Price.Required"_s, u"-1"_s);
     Set(u"tblVisits.Price.EditMask"_s, u"[0-9]*"_s);
-    Set(u"tblVisits.Price.DefaultValue"_s, u"Текущая дата"_s);
     Set(u"tblVisits.LinkButtons"_s, u"Notes=2 Price=4"_s);
     Set(u"1.qdfVisits.Price.BackColor"_s, u"255"_s);
     grid.OpenGrid();
@@ -44,7 +43,6 @@ TEST_F(FieldColumns, AreWhatTheirFieldsAre) {
     EXPECT_EQ(price.EditMask(), u"[0-9]*");
     EXPECT_EQ(price.Style().backColor, QColor(Qt::red));
     EXPECT_EQ(Tag(u"Price"_s, u"EditMask"_s), u"[0-9]*");
-    EXPECT_EQ(Tag(u"Price"_s, u"DefaultValue"_s), u"Текущая дата");
     EXPECT_EQ(Tag(u"Price"_s, u"LinkButton"_s), u"4");
     EXPECT_TRUE(Column(u"ID"_s).Locked());
     EXPECT_EQ(Column(u"MainID"_s).Width(), 960);

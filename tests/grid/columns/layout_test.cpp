@@ -239,10 +239,10 @@ TEST_F(Layout, HasOneNameForEachGrid) {
         window.setObjectName(QLatin1String(each.window));
         GridControl control(&window);
         control.setObjectName(QLatin1String(each.grid));
-        control.SetTable({.name = QLatin1String(each.table)});
-        if (*each.relation)
-            SetTags(&control, {{{u"MainTable"_s, u"tblMain"_s},
-                                {u"RelationType"_s, QString::fromUtf8(each.relation)}}});
+        const QString relation = QString::fromUtf8(each.relation);
+        control.SetTable({.name = QLatin1String(each.table),
+                          .mainTable = relation.isEmpty() ? QString() : u"tblMain"_s,
+                          .isManyToMany = relation == u"Многие-ко-многим"});
         EXPECT_EQ(GetGridSettingName(control, QLatin1String(each.key)),
                   QString::fromLatin1(each.name));
     }
@@ -255,13 +255,13 @@ TEST_F(Layout, OfADialogStaysOnThisMachine) {
     GridControl list(&window);
     list.AddColumn(u"Caption"_s);
     EXPECT_FALSE(LoadGridColWidths(list, place));
-    EXPECT_EQ(LoadGridRowHeight(list, height, 450), 450);
+    EXPECT_EQ(LoadGridRowHeight(list, height), 450);
     list.Columns(0).SetWidth(2222);
     list.SetRowHeight(225);
     EXPECT_TRUE(SaveGridColWidths(list, place));
     EXPECT_TRUE(SaveGridRowHeight(list, height));
     EXPECT_EQ(GetRegSetting(u"grdList"_s), u"Caption=2222");
-    EXPECT_EQ(LoadGridRowHeight(list, height, 450), 225) << "the usual height of tables is stored";
+    EXPECT_EQ(LoadGridRowHeight(list, height), 225) << "the usual height of tables is stored";
 }
 
 TEST_F(Layout, CostsNoQueryPerColumn) {

@@ -1,7 +1,7 @@
 #include "db/queries/levelvalues.h"
 #include "db/settings/tablesettings.h"
 #include "grid/editing/records.h"
-#include "grid/subtables/subtablespane.h"
+#include "grid/table/subtables/subtablespane.h"
 
 #include <QApplication>
 #include <QLineEdit>

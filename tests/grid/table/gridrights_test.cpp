@@ -1,8 +1,8 @@
 #include "grid/editing/records.h"
 #include "grid/editing/rowactions.h"
 #include "grid/filters/filterbar.h"
-#include "grid/subtables/subtablespane.h"
 #include "grid/table/commands/rowcommands.h"
+#include "grid/table/subtables/subtablespane.h"
 #include "grid/toolbar/gridtoolbar.h"
 
 #include <QApplication>

@@ -4,7 +4,7 @@
 #include "db/users/rights.h"
 #include "grid/boxes/boxfield.h"
 #include "grid/boxes/boxform.h"
-#include "grid/table/frmtable.h"
+#include "grid/tablewindow.h"
 #include "sql/fieldtypes.h"
 #include "ui/controls/value.h"
 #include "util/messages.h"

@@ -8,10 +8,10 @@
 #include "db/users/rights.h"
 #include "grid/cells/currentrow.h"
 #include "grid/editing/rowactions.h"
-#include "grid/subtables/subtablepage.h"
 #include "grid/table/commands/rowcommands.h"
 #include "grid/table/commands/shownrecords.h"
 #include "grid/table/mygrid.h"
+#include "grid/table/subtables/subtablepage.h"
 #include "ui/boxes/inputbox.h"
 #include "ui/boxes/messagebox.h"
 #include "util/messages.h"
@@ -65,8 +65,9 @@ BulkResult TickShownRecords(const GridControl& grid, const ShownField& shown, bo
 
 void DuplicateSubTableRow(MyGrid& owner, const SubTablePage& page, int copies) {
     Recordset& rows = *page.Grid().DataSource();
-    const QString key = KeyFieldOf(page.Table());
-    const RecordCopying copying(page.Table(), key.isEmpty() ? QVariant() : rows.Fields(key).Value(),
+    const QString key = KeyFieldOf(page.DbTable());
+    const RecordCopying copying(page.DbTable(),
+                                key.isEmpty() ? QVariant() : rows.Fields(key).Value(),
                                 page.NewRowOptions().parent->linkField);
     Messages& messages = Messages::Installed();
     if (!messages.AskYesNo(u"Дублировать запись %1?"_s.arg(GetRecordIdText(&rows))))

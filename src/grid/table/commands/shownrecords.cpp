@@ -2,8 +2,8 @@
 
 #include "db/rows/navigation.h"
 #include "db/tables/keyfield.h"
-#include "grid/subtables/subtablepage.h"
 #include "grid/table/mygrid.h"
+#include "grid/table/subtables/subtablepage.h"
 #include "grid/toolbar/gridtoolbar.h"
 #include "util/values/compare.h"
 

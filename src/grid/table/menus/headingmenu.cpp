@@ -3,13 +3,13 @@
 #include "grid/columns/fieldsconfig.h"
 #include "grid/menus/columnitems.h"
 #include "grid/menus/quickload.h"
-#include "grid/subtables/subtablepage.h"
 #include "grid/table/commands/filecommands.h"
 #include "grid/table/commands/recordcommands.h"
 #include "grid/table/commands/shownrecords.h"
 #include "grid/table/menus/gridmenus.h"
 #include "grid/table/menus/menuitems.h"
 #include "grid/table/mygrid.h"
+#include "grid/table/subtables/subtablepage.h"
 
 #include <QRegularExpression>
 

@@ -3,7 +3,7 @@
 #include "grid/editing/records.h"
 #include "grid/filters/filterbar.h"
 #include "grid/gridwindow.h"
-#include "grid/subtables/subtablespane.h"
+#include "grid/table/subtables/subtablespane.h"
 #include "grid/toolbar/gridtoolbar.h"
 
 #include <QApplication>

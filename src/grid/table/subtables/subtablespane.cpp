@@ -1,10 +1,10 @@
-#include "grid/subtables/subtablespane.h"
+#include "grid/table/subtables/subtablespane.h"
 
 #include "db/cdb.h"
 #include "db/dictionary.h"
 #include "db/settings/subtabledefinition.h"
 #include "db/tables/tables.h"
-#include "grid/subtables/subtablepage.h"
+#include "grid/table/subtables/subtablepage.h"
 #include "ui/controls/find.h"
 #include "ui/controls/tabstrip.h"
 #include "ui/controls/value.h"
@@ -20,8 +20,7 @@
 using namespace Qt::StringLiterals;
 
 struct SubTablesPane::Private {
-    Private(SubTablesPane& pane, const OpenTable& table, GridControl& rows)
-        : pane(&pane), table(table), rows(rows) {}
+    Private(SubTablesPane& pane, const TableGrid& above) : pane(&pane), above(above) {}
 
     void MakeTabs();
     void AddTab(const SubTableDefinition& definition, const QString& subTable,
@@ -33,8 +32,7 @@ struct SubTablesPane::Private {
     void ShowSelected();
 
     SubTablesPane* const pane;
-    const OpenTable& table;
-    GridControl& rows;
+    const TableGrid& above;
     QString text;
     std::vector<SubTableDefinition> definitions;
     /// In the order of their tabs.
@@ -46,8 +44,8 @@ struct SubTablesPane::Private {
     QStackedWidget* pages = Named<QStackedWidget>("picSubGrids");
 };
 
-SubTablesPane::SubTablesPane(const OpenTable& table, GridControl& rows, QWidget* parent)
-    : QWidget(parent), d(std::make_unique<Private>(*this, table, rows)) {
+SubTablesPane::SubTablesPane(const TableGrid& above, QWidget* parent)
+    : QWidget(parent), d(std::make_unique<Private>(*this, above)) {
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins({});
     all->setSpacing(0);
@@ -78,7 +76,7 @@ void SubTablesPane::Close(const QString& pattern) {
     if (const StripTab* selected = d->tbsSub->Selected())
         d->lastSelected = selected->objectName();
     for (SubTablePage* page : std::exchange(d->subTables, {})) {
-        page->Close(IsLike(page->Table(), pattern, true));
+        page->Close(IsLike(page->DbTable(), pattern, true));
         d->tbsSub->Remove(*d->tbsSub->Tabs().first());
         d->pages->removeWidget(page);
         // What lies on it is found by name no more.
@@ -118,13 +116,13 @@ void SubTablesPane::Private::AddTab(const SubTableDefinition& definition, const 
     const QString caption = subTable.isEmpty()
                                 ? definition.table
                                 : CDb::Instance().GetTableCaption(subTable, true, &settings);
-    auto* page = new SubTablePage(definition, subTable, caption, table, rows);
+    auto* page = new SubTablePage(definition, subTable, caption, above);
     subTables += page;
     pages->addWidget(page);
     // Made last, it would be reached last.
     QWidget::setTabOrder(tbsSub, page);
     StripTab& tab = tbsSub->Add(subTable.isEmpty() ? definition.table : subTable, caption);
-    if (!IsSameBaseTable(subTable, table.identity.name)) {
+    if (!IsSameBaseTable(subTable, above.DbTable())) {
         const QString description = u".TableDescription"_s;
         const QString own = settings.Value(subTable + description);
         tab.SetToolTip(own.isEmpty() ? settings.Value(PairName(subTable) + description) : own);
@@ -167,7 +165,7 @@ void SubTablesPane::Private::ShowSelected() {
     if (!pane->Commit())
         return;
     SubTablePage* page = Selected();
-    if (!page || !rows.DataSource())
+    if (!page || !above.Grid().DataSource())
         return;
     pages->setCurrentWidget(page);
     if (!page->IsRead())
@@ -216,7 +214,7 @@ void SubTablesPane::Requery() {
 
 void SubTablesPane::Sort(GridControl& grid, const QString& gridSort) {
     if (SubTablePage* page = d->PageOf(grid))
-        page->ApplySort(gridSort);
+        page->SortBy(SortFromText(gridSort));
 }
 
 std::optional<ParentRecord> SubTablesPane::ParentOf(const GridControl& grid) const {
@@ -270,7 +268,7 @@ GridControl* SubTablesPane::Current() const {
 }
 
 GridControl* SubTablesPane::Find(const QString& table) const {
-    const auto found = std::ranges::find(d->subTables, table, &SubTablePage::Table);
+    const auto found = std::ranges::find(d->subTables, table, &SubTablePage::DbTable);
     return found == d->subTables.end() ? nullptr : &(*found)->Grid();
 }
 

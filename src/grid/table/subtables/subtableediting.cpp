@@ -4,12 +4,9 @@
 #include "grid/cells/currentrow.h"
 #include "grid/columns/columnlookup.h"
 #include "grid/editing/rowactions.h"
-#include "grid/subtables/subtablepage.h"
-#include "grid/table/frmtable.h"
-#include "grid/toolbar/gridtoolbar.h"
-#include "ui/looks/tags.h"
+#include "grid/table/subtables/subtablepage.h"
+#include "grid/tablewindow.h"
 #include "util/messages.h"
-#include "util/text/numbers.h"
 
 #include <QKeyEvent>
 #include <QScopedValueRollback>
@@ -52,64 +49,47 @@ QLayout* SubTablePage::MakeButtons() {
 
 // What the user may do.
 
-void SubTablePage::ReadSwitchedOff() {
-    CDb& db = CDb::Instance();
-    const QString toolbar = db.GetToolbarFullString(db.UserID(), Table());
-    for (const QString& button : {u"Add"_s, u"Edit"_s, u"Delete"_s})
-        if (GetToolbarButtonEnabled(toolbar, button) == u"0")
-            m_switchedOff += button;
-}
-
 bool SubTablePage::MayChange() const {
     return m_view.Rows() && IsRecordAbove() && !m_definition.readOnly &&
-           !m_rowsAbove.FindColumn(m_definition.mainTableField)->Text().isEmpty() &&
-           ::MayChange(Table());
+           !ColumnAbove()->Text().isEmpty() && ::MayChange(DbTable());
 }
 
-bool SubTablePage::IsEditedInForm() const {
-    return !m_definition.isManyToMany && TextToBoolean(GetTagValue(grdSub, u"EditInForm"_s));
-}
-
-/// Its rows are typed where they are shown. A link that is worked out can't be given to a new one.
-bool SubTablePage::IsTypedInto() const {
-    return MayChange() && m_view.Rows()->Updatable() &&
-           (m_definition.isManyToMany || (!IsEditedInForm() && !IsCalcField(m_query.boundField)));
+/// A link that is worked out can't be given to a new row, and to a pair only by linking.
+bool SubTablePage::TakesTyping(bool inNewRow) const {
+    if (!MayChange() || !m_view.Rows()->Updatable())
+        return false;
+    if (m_definition.isManyToMany)
+        return !inNewRow;
+    return !IsCalcField(m_query.boundField) && (!inNewRow || m_holdsLink);
 }
 
 bool SubTablePage::OffersChanges() const {
-    return MayChange() && IsOn(u"Edit"_s);
+    return MayChange() && IsSwitchedOn(u"Edit"_s);
 }
 
 bool SubTablePage::TakesCopies() const {
     return MayChange() && !m_definition.isManyToMany && m_holdsLink &&
-           !IsCalcField(m_query.boundField) && IsOn(u"Add"_s) && MayAdd(Table());
-}
-
-void SubTablePage::SetRights() {
-    grdSub->SetAllowAddNew(IsTypedInto() && !m_definition.isManyToMany && m_holdsLink &&
-                           IsOn(u"Add"_s) && MayAdd(Table()));
-    grdSub->SetAllowUpdate(IsTypedInto());
-    grdSub->SetAllowDelete(false);
-    EnableButtons();
+           !IsCalcField(m_query.boundField) && IsSwitchedOn(u"Add"_s) && MayAdd(DbTable());
 }
 
 void SubTablePage::EnableButtons() {
     Recordset* rows = m_view.Rows();
-    const bool isRow = MayChange() && RecordsetPosition(rows, &m_view) > 0;
+    const bool mayChange = MayChange();
+    const bool isRow = mayChange && RecordsetPosition(rows, &m_view) > 0;
     const int column = isRow ? GetFirstEditableColumnIndex(*grdSub) : -1;
-    cmdSubAdd->setEnabled(m_definition.isManyToMany ? MayChange() && IsOn(u"Add"_s)
+    cmdSubAdd->setEnabled(m_definition.isManyToMany ? mayChange && IsSwitchedOn(u"Add"_s)
                                                     : grdSub->AllowAddNew());
-    cmdSubEdit->setEnabled(IsTypedInto() && column >= 0 && !grdSub->Columns(column).Locked() &&
-                           IsOn(u"Edit"_s) &&
+    cmdSubEdit->setEnabled(grdSub->AllowUpdate() && column >= 0 &&
+                           !grdSub->Columns(column).Locked() && IsSwitchedOn(u"Edit"_s) &&
                            (m_definition.isManyToMany ? ::MayChange(m_query.links.table)
-                                                      : CanEditRecord(rows, Table())));
-    if (IsEditedInForm() && MayChange() && !IsCalcField(m_query.boundField)) {
-        cmdSubAdd->setEnabled(m_holdsLink && IsOn(u"Add"_s) && MayAdd(Table()));
-        cmdSubEdit->setEnabled(isRow && IsOn(u"Edit"_s) && CanEditRecord(rows, Table()));
+                                                      : CanEditRecord(rows, DbTable())));
+    if (m_editInForm && mayChange && !IsCalcField(m_query.boundField)) {
+        cmdSubAdd->setEnabled(m_holdsLink && IsSwitchedOn(u"Add"_s) && MayAdd(DbTable()));
+        cmdSubEdit->setEnabled(isRow && IsSwitchedOn(u"Edit"_s) && CanEditRecord(rows, DbTable()));
     }
     const bool isNew = grdSub->GetAddState() == GridControl::NewRowPending;
-    cmdSubDelete->setEnabled((isRow || isNew) && IsOn(u"Delete"_s) &&
-                             (m_definition.isManyToMany || MayDelete(Table())));
+    cmdSubDelete->setEnabled((isRow || isNew) && IsSwitchedOn(u"Delete"_s) &&
+                             (m_definition.isManyToMany || MayDelete(DbTable())));
 }
 
 // The buttons.
@@ -117,29 +97,29 @@ void SubTablePage::EnableButtons() {
 void SubTablePage::AddRow() {
     if (m_definition.isManyToMany)
         Link();
-    else if (IsEditedInForm())
+    else if (m_editInForm)
         Q_EMIT WindowWanted(u"Add"_s, *grdSub);
     else
         StartNewRow(*grdSub);
 }
 
 void SubTablePage::EditRow() {
-    if (IsEditedInForm())
+    if (m_editInForm)
         Q_EMIT WindowWanted(u"Edit"_s, *grdSub);
     else
         StartEditing(*grdSub);
 }
 
 void SubTablePage::DblClick(GridControl&) {
-    if (IsEditedInForm())
+    if (m_editInForm)
         Q_EMIT WindowWanted(cmdSubEdit->isEnabled() ? u"Edit"_s : u"ViewRecord"_s, *grdSub);
 }
 
 std::optional<ParentRecord> SubTablePage::Parent() const {
-    const GridColumn* above = m_rowsAbove.FindColumn(m_definition.mainTableField);
+    const GridColumn* above = ColumnAbove();
     if (m_definition.isManyToMany || !above)
         return {};
-    return ParentRecord{{m_above.identity.name, m_definition.mainTableField, m_query.boundField},
+    return ParentRecord{{m_above.DbTable(), m_definition.mainTableField, m_query.boundField},
                         above->Value()};
 }
 
@@ -157,10 +137,10 @@ void SubTablePage::DeleteRows() {
 }
 
 RecordLinks SubTablePage::LinksOfRecordAbove() const {
-    return {.table = m_above.identity.name,
+    return {.table = m_above.DbTable(),
             .mainField = m_definition.mainTableField,
-            .mainValue = m_rowsAbove.FindColumn(m_definition.mainTableField)->Value(),
-            .subTable = Table(),
+            .mainValue = ColumnAbove()->Value(),
+            .subTable = DbTable(),
             .boundField = m_query.boundField};
 }
 
@@ -168,7 +148,7 @@ void SubTablePage::Link() {
     // While he chooses, the table above may be read anew and show another record.
     const RecordLinks links = LinksOfRecordAbove();
     const QString chosen = ChooseFromTable(
-        {.dbTable = Table(), .returnField = m_query.boundField, .multiselectDelimiter = u", "_s});
+        {.dbTable = DbTable(), .returnField = m_query.boundField, .multiselectDelimiter = u", "_s});
     if (chosen.isEmpty() || m_state != State::Ready)
         return;
     if (!RunRecordOperation(u"AddMiddleTableLinks"_s, [&] { links.Add(SplitValues(chosen)); }))
@@ -177,9 +157,7 @@ void SubTablePage::Link() {
     if (m_query.links.table.isEmpty()) {
         grdSub->SetDataSource(nullptr);
         grdSub->ClearFields();
-        const Sort sort = m_query.sort;
         LinkToRecord();
-        m_query.sort = sort;
     }
     Read();
     FindRecordByKey(m_view.Rows(), m_query.boundField, chosen.section(u", "_s, 0, 0));
@@ -209,33 +187,33 @@ bool SubTablePage::Commit() {
 /// It belongs to the record that is current above now, wherever the user goes before it is written.
 void SubTablePage::NewRow(GridControl&) {
     Field& link = grdSub->DataSource()->Fields(m_query.boundField);
-    link.SetValue(m_rowsAbove.FindColumn(m_definition.mainTableField)->Value());
+    link.SetValue(ColumnAbove()->Value());
     link.MarkAutomatic();
-    RowEditHandler::NewRow(*grdSub);
+    TableGrid::NewRow(*grdSub);
     EnableButtons();
 }
 
 SaveOptions SubTablePage::NewRowOptions() const {
-    const QVariant link = m_rowsAbove.FindColumn(m_definition.mainTableField)->Value();
-    return {.automatic = {{m_query.boundField, link}}, .parent = SaveTargetOf(*grdSub).parent};
+    const QVariant link = ColumnAbove()->Value();
+    return {.automatic = {{m_query.boundField, link}}, .parent = Target().parent};
 }
 
-SaveTarget SubTablePage::SaveTargetOf(const GridControl& grid) const {
-    SaveTarget target = RowEditHandler::SaveTargetOf(grid);
+SaveTarget SubTablePage::Target() const {
+    SaveTarget target = TableGrid::Target();
     if (m_definition.isManyToMany)
         target.linkTable = m_query.links.table;
     else
-        target.parent = {m_above.identity.name, m_definition.mainTableField, m_query.boundField};
+        target.parent = {m_above.DbTable(), m_definition.mainTableField, m_query.boundField};
     return target;
 }
 
-void SubTablePage::RowWritten(GridControl&, bool othersChanged) {
-    ShowTotals();
+void SubTablePage::RowWritten(bool othersChanged) {
+    ShowTotalsNow();
     Q_EMIT PlaceChanged();
     if (!othersChanged)
         return;
     // What they show of the record at once; the rest when the user is done here.
-    m_rowsAbove.Refresh();
+    m_above.Grid().Refresh();
     m_recordsChanged = true;
     grdSub->PostMsg(recordsChanged);
 }
@@ -246,7 +224,7 @@ void SubTablePage::TellRecordsChanged() {
 }
 
 void SubTablePage::RowColChange(GridControl&, const QVariant& lastRow, int lastColumn) {
-    RowEditHandler::RowColChange(*grdSub, lastRow, lastColumn);
+    TableGrid::RowColChange(*grdSub, lastRow, lastColumn);
     EnableButtons();
     Q_EMIT PlaceChanged();
     if (m_recordsChanged)
@@ -258,7 +236,7 @@ void SubTablePage::KeyDown(GridControl&, QKeyEvent& event) {
     if (event.key() == Qt::Key_Escape)
         grdSub->PostMsg(rowDropped);
     if (event.key() != Qt::Key_Delete || grdSub->EditActive() || grdSub->SelBookmarks().isEmpty())
-        return RowEditHandler::KeyDown(*grdSub, event);
+        return TableGrid::KeyDown(*grdSub, event);
     event.accept();
     cmdSubDelete->click();
 }

@@ -4,40 +4,29 @@
 #include "db/records/recordlinks.h"
 #include "db/records/saverecord.h"
 #include "db/settings/subtabledefinition.h"
-#include "grid/columns/gridrecordview.h"
-#include "grid/opentable.h"
-#include "grid/panes/problemlabel.h"
-#include "grid/panes/tablerows.h"
-#include "grid/rules/totals.h"
-#include "grid/subtables/parentrecord.h"
-#include "ui/grid/gridcontrol.h"
+#include "grid/table/subtables/parentrecord.h"
+#include "grid/table/tablegrid.h"
 
-#include <QLabel>
 #include <QPushButton>
 #include <QTimer>
 #include <QWidget>
 
 /// One sub-table, showing the records linked to the current main record. Its settings are read when
 /// it is first shown; after that, each move in the main grid costs one query.
-class SubTablePage : public QWidget, private TableRows {
+class SubTablePage : public QWidget, public TableGrid {
     Q_OBJECT
 
 public:
     /// `table` is the table that the definition names, or empty if the database lacks it.
     SubTablePage(const SubTableDefinition& definition, const QString& table, const QString& caption,
-                 const OpenTable& above, GridControl& rowsAbove);
-    ~SubTablePage() override;
+                 const TableGrid& above);
 
     /// Returns the page that shows the grid, or null for any other grid.
     static SubTablePage* Of(const GridControl& grid);
 
-    const QString& Table() const { return m_table.name; }
-    const QString& Caption() const { return m_caption; }
-    GridControl& Grid() const { return *grdSub; }
-    RecordView& View() { return m_view; }
+    const QString& Caption() const { return Table().caption; }
     /// Returns the position, such as "2/7", or an empty text without a current row.
     QString Place() const;
-    QString TotalsLine(const QString& gridSql) const;
 
     /// See `SubTablesPane::ParentOf`.
     std::optional<ParentRecord> Parent() const;
@@ -48,9 +37,6 @@ public:
     /// Drops the rows. It is called when the main record changes while this page is hidden.
     void Forget();
     bool Commit() override;
-    /// Sorts the rows and remembers it for the user.
-    void ApplySort(const QString& gridSort) override;
-    using TableRows::ApplyAddedLevels;
     /// Closes the rows for good.
     void Close(bool savesLayout);
 
@@ -77,30 +63,28 @@ private:
 
     enum class State { New, Ready, Broken, Closed };
 
-    void TagGrid();
+    void NameTable();
     void Prepare();
     /// Links the query to the main record. Returns why that is impossible, or an empty text.
     QString LinkToRecord();
-    void ReadLooks();
+    void ReadSettings();
+    /// Returns the column of the main record that the rows belong by, or null.
+    GridColumn* ColumnAbove() const;
     bool IsRecordAbove() const;
-    bool Open(Recordset& rows);
     void Read();
-    void SetUpColumns();
     void SetUpLinkColumns();
-    void ShowSortMarks();
-    void ShowTotals();
+    void ShowTotalsNow();
     void ShowTotalsSoon();
-    void ShowReadError();
+
+    QString RowsSql() override;
+    QString SimplerRowsSql() override;
+    void ReadSorted() override;
+    void AdjustColumns() override;
 
     // Editing the rows, and the buttons beside them (subtableediting.cpp).
 
     QLayout* MakeButtons();
-    void ReadSwitchedOff();
-    bool IsOn(const QString& button) const { return !m_switchedOff.contains(button); }
     bool MayChange() const;
-    bool IsEditedInForm() const;
-    bool IsTypedInto() const;
-    void SetRights();
     void EnableButtons();
     void AddRow();
     void EditRow();
@@ -110,34 +94,23 @@ private:
     void Unlink();
     void TellRecordsChanged();
 
-    const RecordView& ViewOf(const GridControl&) const override { return m_view; }
-    const Sort& PresentSort() const override { return m_query.sort; }
-    bool IsEditButtonOn() const override { return IsOn(QStringLiteral("Edit")); }
+    bool TakesTyping(bool inNewRow) const override;
+    SaveTarget Target() const override;
+    void RowWritten(bool othersChanged) override;
+
     void NewRow(GridControl&) override;
-    SaveTarget SaveTargetOf(const GridControl& grid) const override;
-    void RowWritten(GridControl&, bool othersChanged) override;
     void RowColChange(GridControl&, const QVariant&, int) override;
     void KeyDown(GridControl&, QKeyEvent& event) override;
     void DblClick(GridControl&) override;
     void GotFocus(GridControl&) override;
     void LostFocus(GridControl&) override;
-
-    void Unreadable(GridControl&, const DbError& error) override;
     void PostEvent(GridControl&, int message) override;
 
     const SubTableDefinition m_definition;
-    const QString m_caption;
-    const OpenTable& m_above;
-    GridControl& m_rowsAbove;
-    const GridRecordView m_viewAbove{m_above.identity, m_rowsAbove};
+    const TableGrid& m_above;
 
     State m_state = State::New;
-    TableIdentity m_table;
-    TableSettings m_settings;
-    TotalsLines m_totals;
     SubTableQuery m_query;
-    /// Keys of toolbar buttons that the user may not press for this table.
-    QStringList m_switchedOff;
     /// The link field is the table's own, not a joined one, so a new row can store it.
     bool m_holdsLink = false;
     bool m_isCommitting = false;
@@ -145,10 +118,8 @@ private:
     bool m_recordsChanged = false;
     QTimer m_totalsDelay;
 
-    ProblemLabel* lblProblem;
-    GridControl* grdSub;
+    GridControl* const grdSub = &Grid();
     QPushButton* cmdSubAdd;
     QPushButton* cmdSubEdit;
     QPushButton* cmdSubDelete;
-    GridRecordView m_view;
 };

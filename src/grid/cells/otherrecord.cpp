@@ -1,4 +1,4 @@
-#include "grid/editing/otherrecord.h"
+#include "grid/cells/otherrecord.h"
 
 #include "grid/cells/joinedvalue.h"
 #include "grid/columns/columnlookup.h"

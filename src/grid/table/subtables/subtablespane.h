@@ -1,14 +1,14 @@
 #pragma once
 
 #include "db/recordview.h"
-#include "grid/opentable.h"
-#include "grid/subtables/parentrecord.h"
+#include "grid/table/subtables/parentrecord.h"
 
 #include <QWidget>
 
 #include <memory>
 
 class GridControl;
+class TableGrid;
 class TabStrip;
 
 /// The sub-tables of the current record, one tab each. Only the visible one is read.
@@ -16,7 +16,7 @@ class SubTablesPane : public QWidget {
     Q_OBJECT
 
 public:
-    SubTablesPane(const OpenTable& table, GridControl& rows, QWidget* parent = nullptr);
+    explicit SubTablesPane(const TableGrid& above, QWidget* parent = nullptr);
     ~SubTablesPane() override;
 
     /// Returns the definitions in their stored form (see `SubTableDefinition`), or an empty text.
@@ -41,8 +41,8 @@ public:
 
     TabStrip& Tabs() const;
     void Select(const QString& table);
-    /// Returns the grids in the order of the tabs; their tags say what they show. A grid has no
-    /// rows until its tab is shown for the current record.
+    /// Returns the grids in the order of the tabs. A grid has no rows until its tab is shown for
+    /// the current record.
     QList<GridControl*> Grids() const;
     /// Returns the grid of the selected tab, or null.
     GridControl* Current() const;
@@ -54,7 +54,7 @@ public:
     QString TotalsLine(GridControl& grid, const QString& gridSql = {}) const;
     /// Sorts a sub-table and remembers the sort.
     void Sort(GridControl& grid, const QString& gridSort);
-    /// See `TableRows`.
+    /// See `TableGrid`.
     void ApplyAddedLevels();
     QList<RecordView*> Views() const;
     /// Returns the record that a new row of the grid would belong to, or nothing for a grid that is

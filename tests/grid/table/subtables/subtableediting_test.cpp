@@ -1,6 +1,6 @@
 #include "db/rows/formstate.h"
 #include "grid/editing/records.h"
-#include "grid/subtables/subtablespane.h"
+#include "grid/table/subtables/subtablespane.h"
 #include "sql/fieldtypes.h"
 #include "ui/controls/find.h"
 #include "ui/controls/tabstrip.h"

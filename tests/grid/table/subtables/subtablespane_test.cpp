@@ -1,4 +1,4 @@
-#include "grid/subtables/subtablespane.h"
+#include "grid/table/subtables/subtablespane.h"
 
 #include "db/queries/subtablequery.h"
 #include "db/settings/subtabledefinition.h"
@@ -7,6 +7,7 @@
 #include "grid/table/mygrid.h"
 #include "ui/controls/tabstrip.h"
 #include "ui/grid/gridcontrol.h"
+#include "ui/user.h"
 
 #include <QLabel>
 #include <QTableView>
@@ -201,6 +202,36 @@ TEST_F(SubTables, ShowTheirRowsWithoutASortThatFails) {
     grid.GoToRecord(u"2"_s);
     EXPECT_EQ(Shown(u"Price"_s), u"20");
     EXPECT_EQ(Problem(), QString());
+}
+
+// The table above used to lose its order by such a click, and showed no mark for it.
+TEST_F(SubTables, AreSortedByALongTextLikeTheTableAbove) {
+    db.Con().Execute(u"ALTER TABLE tblMain ADD COLUMN Notes LONGTEXT"_s);
+    db.Con().Execute(u"UPDATE tblMain SET Notes = Name"_s);
+    db.Con().Execute(u"UPDATE tblVisits SET Notes = 'visit ' & (100 - Price)"_s);
+    Set(u"1.tblMain.GridSort"_s, u"City"_s);
+    grid.SetDbTable(u"tblMain"_s);
+    grid.resize(1000, 600);
+    grid.show();
+    grid.OpenGrid();
+    const auto sortedByNotes = [](const GridControl& rows) {
+        QStringList keys{rows.FindColumn(u"Notes"_s)->SortImageName()};
+        for (int row = 1; row <= rows.DataSource()->RecordCount(); ++row)
+            keys += rows.DataSource()->ValueAt(row, 0).toString();
+        return keys.join(u' ');
+    };
+    user.Click(HeadingOf(*Pane().Current(), u"Notes"_s));
+    EXPECT_EQ(sortedByNotes(*Pane().Current()), u"imgSign 1 2");
+    user.Click(HeadingOf(*Pane().Current(), u"Notes"_s));
+    EXPECT_EQ(sortedByNotes(*Pane().Current()), u"imgSignDESC 2 1");
+    user.Click(HeadingOf(grid.MainGrid(), u"Notes"_s));
+    EXPECT_EQ(sortedByNotes(grid.MainGrid()), u"imgSign 2 3 1");
+
+    grid.CloseGrid();
+    grid.OpenGrid();
+    EXPECT_EQ(sortedByNotes(grid.MainGrid()), u"imgSign 2 3 1");
+    grid.GoToRecord(u"1"_s);
+    EXPECT_EQ(sortedByNotes(*Pane().Current()), u"imgSignDESC 2 1");
 }
 
 // All visits of all patients would stand under each of them.

@@ -1,0 +1,94 @@
+#include "grid/table/tablegrid.h"
+
+#include "db/users/rights.h"
+#include "grid/columns/columnstate.h"
+#include "grid/columns/fieldcolumns.h"
+#include "grid/columns/layoutstore.h"
+#include "grid/toolbar/gridtoolbar.h"
+#include "ui/controls/find.h"
+#include "util/messages.h"
+#include "util/text/numbers.h"
+
+#include <QVBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+// What is set for the table, what the user may do with it, and his layout.
+
+TableGrid::TableGrid(const char* gridName, const char* problemName)
+    : m_grid(Named<GridControl>(gridName)), m_problem(Named<ProblemLabel>(problemName)) {
+    PrepareUnboundGrid(*m_grid);
+    m_grid->SetAllowAddNew(false);
+    m_grid->SetAllowUpdate(false);
+    m_grid->SetAllowDelete(false);
+    m_grid->SetMarqueeStyle(GridControl::RaisedCellMarquee);
+    m_grid->SetEvents(this);
+    m_checkedList.confirmed = [this](GridColumn& column, const QString& text) {
+        if (!column.SetText(text))
+            return Messages::Installed().ShowMessage(m_grid->ErrorText(), Messages::Icon::Critical);
+        AfterColUpdate(column);
+        SaveAtOnce();
+    };
+}
+
+TableGrid::~TableGrid() {
+    m_grid->SetEvents(nullptr);
+}
+
+QLayout* TableGrid::MakeLayout() {
+    auto* rows = new QVBoxLayout;
+    rows->setContentsMargins({});
+    rows->setSpacing(0);
+    rows->addWidget(m_problem);
+    rows->addWidget(m_grid, 1);
+    return rows;
+}
+
+void TableGrid::ApplyLooks() {
+    const TableSettings& settings = m_table.settings;
+    LoadGridFont(*m_grid, settings);
+    m_grid->SetMarqueeStyle(settings.IsOn(u"FloatingEditor"_s) ? GridControl::FloatingEditor
+                                                               : GridControl::RaisedCellMarquee);
+    m_grid->SetTipDelay(TextToLong(settings.CommonValue(u"CellTipsDelay"_s)));
+    m_editInForm = settings.EditsInForm();
+    m_colourRules = ColourRulesFromText(settings.Value(u"ColorizeRools"_s));
+    m_totals = TotalsFromText(settings.Value(u"Totals"_s));
+}
+
+void TableGrid::SetToolbar(const QString& text) {
+    m_switchedOff.clear();
+    for (const ToolbarButtonRecord& button : ToolbarFromText(text)) {
+        if (!button.enabled)
+            m_switchedOff += button.key;
+    }
+}
+
+bool TableGrid::IsSwitchedOn(const QString& button) const {
+    return !m_switchedOff.contains(button, Qt::CaseInsensitive);
+}
+
+void TableGrid::SetRights() {
+    const bool inGrid = !m_editInForm && MayChange(DbTable());
+    m_grid->SetAllowAddNew(inGrid && IsSwitchedOn(u"Add"_s) && TakesTyping(true) &&
+                           MayAdd(DbTable()));
+    m_grid->SetAllowUpdate(inGrid && TakesTyping(false));
+}
+
+void TableGrid::ShowReadError(const QString& reason) {
+    m_problem->ShowProblem(u"Не удаётся прочитать таблицу: "_s + reason);
+}
+
+void TableGrid::Unreadable(GridControl&, const DbError& error) {
+    ShowReadError(error.Text());
+}
+
+void TableGrid::SaveLayout() {
+    if (!m_grid->HasDataColumns())
+        return;
+    SaveGridRowHeight(*m_grid);
+    if (!HasOwnColumns())
+        return;
+    SaveGridColWidths(*m_grid);
+    SaveGridColVisible(*m_grid);
+    SaveGridColOrder(*m_grid);
+}

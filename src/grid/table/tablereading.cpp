@@ -1,0 +1,110 @@
+#include "db/queries/sort.h"
+#include "db/statements.h"
+#include "db/tables/fields.h"
+#include "grid/boxes/fieldlink.h"
+#include "grid/columns/columnlookup.h"
+#include "grid/columns/columnstate.h"
+#include "grid/columns/fieldcolumns.h"
+#include "grid/columns/layoutstore.h"
+#include "grid/columns/sortmarks.h"
+#include "grid/rules/totals.h"
+#include "grid/table/tablegrid.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+// A table on screen is read here: its rows, its columns with their sort, and its totals.
+
+TableGrid::OpenedRows TableGrid::OpenRows() {
+    auto rows = std::make_shared<Recordset>();
+    if (OpenRecordset(*rows, RowsSql()))
+        return {rows};
+    const CurrentError first = CurrentError::Last();
+    // While others write, nothing is wrong with the query.
+    const bool isFault = first.kind != DbError::Kind::Locked;
+    for (QString sql = isFault ? SimplerRowsSql() : QString(); !sql.isEmpty();
+         sql = SimplerRowsSql()) {
+        rows = std::make_shared<Recordset>();
+        if (!OpenRecordset(*rows, sql))
+            continue;
+        m_table.sort.clear();
+        return {rows, first};
+    }
+    throw DbError(first.kind, first.description, first.sql);
+}
+
+bool TableGrid::ShowRows(std::shared_ptr<Recordset> rows) {
+    const bool areNewColumns = rows && !m_grid->HasDataColumns();
+    m_drawn.reset();
+    if (!m_grid->SetDataSource(std::move(rows)))
+        return false;
+    if (areNewColumns)
+        SetUpColumns();
+    return true;
+}
+
+// Columns and sort.
+
+void TableGrid::SetUpColumns() {
+    // Without it every look at the schema would lock the file anew.
+    const ReadLock lock(CDb::Instance().Con());
+    LoadGridSettings(*m_grid, m_table.settings);
+    m_defaults.SetUp(*m_grid, m_table.settings, m_view);
+    if (m_editInForm)
+        m_lookups.Clear();
+    else
+        m_lookups.SetUp(*m_grid, m_table.settings, m_view);
+    for (GridColumn* column : m_grid->ColumnsInOrder()) {
+        if (const LinkKind kind = LinkKindOf(*column); kind != LinkKind::None)
+            column->SetCellButton(LinkIcon(kind));
+    }
+    AdjustColumns();
+    ShowSortMarks();
+    SetExtendRightColumn(*m_grid, false);
+    const int column = GetFirstVisibleColumn(*m_grid).ColIndex();
+    m_grid->SetCol(column);
+    m_grid->SetLeftCol(column);
+}
+
+void TableGrid::FollowVisibilityRules() {
+    if (ApplyConditionalVisibility(*m_grid, m_visibilityRules))
+        SetExtendRightColumn(*m_grid, true);
+}
+
+Sort TableGrid::UsableSort(const QStringList& otherFields) const {
+    const QStringList fields = GetTableFieldNames(DbTable()) + otherFields;
+    Sort sort = WithoutHiddenFields(m_table.sort, DbTable());
+    std::erase_if(sort, [&](const SortField& each) { return !fields.contains(each.field); });
+    return sort;
+}
+
+void TableGrid::SetSort(const Sort& sort) {
+    m_table.sort = sort;
+    m_sortPlace.settings->SaveUserValue(m_sortPlace.key, SortToText(sort));
+}
+
+void TableGrid::SortBy(const Sort& sort) {
+    if (!sort.empty() && sort == m_table.sort)
+        return;
+    // The clicked headings are marked already.
+    if (!Commit())
+        return ShowSort(*m_grid, m_table.sort);
+    SetSort(sort);
+    ReadSorted();
+}
+
+void TableGrid::ShowSortMarks() {
+    ShowSort(*m_grid, m_table.sort);
+    ApplyColumnMerge(*m_grid, DbTable());
+}
+
+// Totals.
+
+void TableGrid::ShowTotals(QueryCache* cache) {
+    RefreshTotals(*m_grid, m_totals, m_view, cache);
+}
+
+QString TableGrid::TotalsLine(const QString& gridSql) const {
+    return GetTotalsLine(*m_grid, m_totals, m_view, gridSql);
+}
