@@ -1,6 +1,6 @@
 #include "grid/boxes/mybox.h"
 #include "grid/editing/records.h"
-#include "grid/subtables/subtablespane.h"
+#include "grid/table/subtables/subtablespane.h"
 #include "record/form/frmdetails.h"
 #include "ui/controls/value.h"
 #include "util/values/value.h"
