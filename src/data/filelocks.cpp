@@ -1,0 +1,110 @@
+#include "data/filelocks.h"
+
+#include <QRandomGenerator>
+
+#include <algorithm>
+#include <cerrno>
+#include <fcntl.h>
+#include <map>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <utility>
+
+namespace {
+
+// So many users at once have bytes of their own that one of these is almost always free.
+constexpr int triesForOwn = 8;
+
+}  // namespace
+
+/// The descriptors by which this process locks one file. On an SMB share, closing one drops the
+/// locks of the others, so they are closed together when the last one is no longer needed.
+struct FileLocks::OpenFile {
+    std::vector<int> descriptors;
+
+    ~OpenFile() {
+        for (const int descriptor : descriptors)
+            ::close(descriptor);
+    }
+};
+
+std::shared_ptr<FileLocks::OpenFile> FileLocks::FileOf(int descriptor) {
+    static std::map<std::pair<dev_t, ino_t>, std::weak_ptr<OpenFile>> files;
+    std::erase_if(files, [](const auto& file) { return file.second.expired(); });
+    struct stat id = {};
+    ::fstat(descriptor, &id);
+    std::weak_ptr<OpenFile>& known = files[{id.st_dev, id.st_ino}];
+    std::shared_ptr<OpenFile> file = known.lock();
+    if (!file)
+        known = file = std::make_shared<OpenFile>();
+    file->descriptors.push_back(descriptor);
+    return file;
+}
+
+bool FileLocks::Open(const char* path, int flags) {
+    const int descriptor = ::open(path, flags | O_CLOEXEC, 0666);
+    if (descriptor < 0)
+        return false;
+    m_locked.clear();
+    m_file = FileOf(descriptor);
+    m_descriptor = descriptor;
+    m_type = (flags & O_ACCMODE) == O_RDONLY ? F_RDLCK : F_WRLCK;
+    return true;
+}
+
+bool FileLocks::Set(short type, Bytes bytes) const {
+    struct flock lock = {};
+    lock.l_type = type;
+    lock.l_whence = SEEK_SET;
+    lock.l_start = bytes.first;
+    lock.l_len = bytes.count;
+    return ::fcntl(m_descriptor, F_OFD_SETLK, &lock) == 0;
+}
+
+FileLocks::Result FileLocks::Lock(Bytes bytes) {
+    // No bytes would mean all that follow.
+    if (bytes.count == 0 || std::ranges::find(m_locked, bytes) != m_locked.end())
+        return Result::Locked;
+    if (!Set(m_type, bytes))
+        return errno == EAGAIN || errno == EACCES ? Result::Refused : Result::Failed;
+    m_locked.push_back(bytes);
+    return Result::Locked;
+}
+
+void FileLocks::Unlock(Bytes bytes) {
+    // A failure means that the connection is lost, and the lock with it.
+    if (std::erase(m_locked, bytes) > 0)
+        Set(F_UNLCK, bytes);
+}
+
+void FileLocks::UnlockAll() {
+    while (!m_locked.empty())
+        Unlock(m_locked.back());
+}
+
+FileLocks::Result FileLocks::LockOwn() {
+    Result result = Result::Refused;
+    for (int i = 0; i < triesForOwn && result == Result::Refused; ++i) {
+        m_own = {m_users.first + QRandomGenerator::system()->bounded(int(m_users.count)), 1};
+        result = Lock(m_own);
+    }
+    return result;
+}
+
+FileLocks::Result FileLocks::LockOthers() {
+    Result result = Lock(Below());
+    if (result == Result::Locked)
+        result = Lock(Above());
+    if (result != Result::Locked)
+        UnlockOthers();
+    return result;
+}
+
+void FileLocks::UnlockOthers() {
+    Unlock(Below());
+    Unlock(Above());
+}
+
+void FileLocks::RefreshSize() const {
+    ::lseek(m_descriptor, 0, SEEK_END);
+}
