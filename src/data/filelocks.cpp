@@ -12,13 +12,14 @@
 
 namespace {
 
-// So many users at once have bytes of their own that one of these is almost always free.
+// With a hundred users, one of so many random bytes is still almost certain to be free.
 constexpr int triesForOwn = 8;
 
 }  // namespace
 
-/// The descriptors by which this process locks one file. On an SMB share, closing one drops the
-/// locks of the others, so they are closed together when the last one is no longer needed.
+/// All descriptors with which this process locks one file. On an SMB share, closing one of them
+/// releases the locks of the others, so they are closed together, when the last one is not needed
+/// any more.
 struct FileLocks::OpenFile {
     std::vector<int> descriptors;
 
@@ -62,7 +63,7 @@ bool FileLocks::Set(short type, Bytes bytes) const {
 }
 
 FileLocks::Result FileLocks::Lock(Bytes bytes) {
-    // No bytes would mean all that follow.
+    // To the system, a count of 0 means all bytes up to the end.
     if (bytes.count == 0 || std::ranges::find(m_locked, bytes) != m_locked.end())
         return Result::Locked;
     if (!Set(m_type, bytes))
@@ -72,7 +73,7 @@ FileLocks::Result FileLocks::Lock(Bytes bytes) {
 }
 
 void FileLocks::Unlock(Bytes bytes) {
-    // A failure means that the connection is lost, and the lock with it.
+    // This fails only after a lost connection, and then the server has released the lock.
     if (std::erase(m_locked, bytes) > 0)
         Set(F_UNLCK, bytes);
 }

@@ -6,9 +6,9 @@
 #include <sys/types.h>
 #include <vector>
 
-/// Locks on bytes of a file, by which programs on any computer tell each other who uses it. They
-/// die with the process. None is ever shared with others, raised or taken twice, since an SMB
-/// server refuses that even to a lock's owner.
+/// Locks on bytes of a file, which show programs on all computers who uses it. The system releases
+/// them when the process ends. They work on network shares too: no lock is shared, made stronger or
+/// taken twice, because an SMB server refuses that even to the owner of the lock.
 class FileLocks {
 public:
     struct Bytes {
@@ -24,24 +24,25 @@ public:
     ~FileLocks() { UnlockAll(); }
     Q_DISABLE_COPY_MOVE(FileLocks)
 
-    /// Opens the file, or opens it anew after a connection was lost, with the flags of open(2).
-    /// Returns false when it can't be opened. With `O_RDONLY`, locks exclude writers alone.
+    /// Opens the file with the flags of open(2). Called again after a lost connection, it opens the
+    /// file anew without locks. Returns false on failure. With `O_RDONLY`, the locks keep out only
+    /// programs that opened the file for writing.
     bool Open(const char* path, int flags);
 
-    /// Returns at once. Bytes that are locked already stay so.
+    /// Never waits. Succeeds when this object has locked exactly these bytes before.
     Result Lock(Bytes bytes);
-    /// Does nothing when exactly these bytes aren't locked.
+    /// Does nothing unless this object has locked exactly these bytes.
     void Unlock(Bytes bytes);
     void UnlockAll();
 
-    /// Locks a free one of the users' bytes.
+    /// Locks one of the users' bytes that is free.
     Result LockOwn();
     void UnlockOwn() { Unlock(m_own); }
-    /// Locks the bytes of all other users. Refused, and nothing is locked, when there is one.
+    /// Locks the bytes of all other users. If one of them is in use, locks nothing.
     Result LockOthers();
     void UnlockOthers();
 
-    /// Makes a network client ask the server for the file's size.
+    /// Makes this computer ask a file server for the present size of the file.
     void RefreshSize() const;
 
 private:

@@ -11,30 +11,27 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+/// A kind of connection that keeps locks on this computer.
 struct KeptLocks {
     QByteArrayView fileSystem;
-    QByteArrayView option;  ///< Empty: with any options.
+    QByteArrayView option;  ///< Empty if all options are meant.
     QString cure;
 };
-
-const QString& OtherRoad() {
-    static const QString text = u"Подключите папку по SMB или NFS командой mount."_s;
-    return text;
-}
 
 const QList<KeptLocks>& AllKeptLocks() {
     static const QString nobrl = u"Подключите папку без параметра nobrl."_s;
     static const QString nolock = u"Подключите папку без параметра nolock."_s;
     static const QString localLock = u"Подключите папку без параметра local_lock."_s;
+    static const QString mount = u"Подключите папку по SMB или NFS командой mount."_s;
     static const QList<KeptLocks> list = {
         {"cifs", "nobrl", nobrl},
         {"smb3", "nobrl", nobrl},
         {"nfs", "nolock", nolock},
         {"nfs", "local_lock=all", localLock},
         {"nfs", "local_lock=posix", localLock},
-        {"fuse.sshfs", "", OtherRoad()},
-        {"fuse.gvfsd-fuse", "", OtherRoad()},
-        {"fuse.rclone", "", OtherRoad()},
+        {"fuse.sshfs", "", mount},
+        {"fuse.gvfsd-fuse", "", mount},
+        {"fuse.rclone", "", mount},
     };
     return list;
 }
@@ -47,7 +44,7 @@ QString NetworkFolder::CureForLocks(const QByteArray& mounts, quint64 id) {
         const qsizetype end = line.indexOf(" - ");
         if (end < 0 || !line.startsWith(start))
             continue;
-        // File system, source, options.
+        // These are the file system, the source and the options.
         const QList<QByteArray> words = line.sliced(end + 3).split(' ');
         const QList<QByteArray> options = words.last().split(',');
         for (const KeptLocks& kept : AllKeptLocks())

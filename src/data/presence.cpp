@@ -15,7 +15,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Every program that opens the database, or needs it for itself alone, locks this byte first.
+// Every program that opens the database, or needs it alone, first locks this byte.
 constexpr FileLocks::Bytes gate = {0, 1};
 constexpr FileLocks::Bytes users = {1, 500};
 

@@ -25,24 +25,23 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// SQLite's own bytes, so that a program on the file server that uses SQLite's own locks is kept out
-// as well.
+// These are the bytes that SQLite itself locks, so that both kinds of locks exclude each other.
 constexpr FileLocks::Bytes pending = {0x40000000, 1};
 constexpr FileLocks::Bytes reserved = {pending.first + 1, 1};
 constexpr FileLocks::Bytes readers = {pending.first + 2, 510};
 
-// Readers hold the pending byte for an instant when they come in.
+// Each program that starts to read holds the pending byte for a moment.
 constexpr int triesForPending = 5;
 constexpr auto pauseForPending = 1ms;
 
-// A server may keep the name of a deleted journal for up to a second.
+// For up to a second after a journal was deleted, a server may refuse to create a new one.
 constexpr auto patienceForJournal = 3s;
 constexpr auto pauseForJournal = 50ms;
 
-// Servers give up a lost computer, and let go its locks, no sooner than this.
+// A server waits at least this long before it releases the locks of a computer that it lost.
 constexpr auto shortestLoss = 5s;
 
-/// Runs on while the computer sleeps.
+/// Returns a time that also passes while the computer sleeps.
 std::chrono::nanoseconds TimeSinceBoot() {
     timespec now = {};
     ::clock_gettime(CLOCK_BOOTTIME, &now);
@@ -71,16 +70,16 @@ QByteArray FolderOf(const char* path) {
     return QFile::encodeName(QFileInfo(QFile::decodeName(path)).path());
 }
 
-/// A database file on a share. SQLite's own file object lies behind this one in memory; it reads
-/// and writes, but its locks are never used.
+/// A database file on a network share. SQLite's own file object follows this one in memory. It
+/// reads and writes, but its locks are never used.
 class SharedFile : public sqlite3_file {
 public:
     SharedFile(const char* path, Share share);
     ~SharedFile() { std::erase(openFiles, this); }
     Q_DISABLE_COPY_MOVE(SharedFile)
 
-    /// Returns the open database that a journal belongs to, null when it lies on a local disk. Of
-    /// several connections to one file, this is the one that may write.
+    /// Returns the open database to which a journal belongs, or null if it isn't on a share. Of
+    /// several connections to one file, returns the one that holds the write lock.
     static SharedFile* DatabaseOf(const char* journal);
 
     sqlite3_file* Below() { return reinterpret_cast<sqlite3_file*>(this + 1); }
@@ -90,12 +89,12 @@ public:
     void Unlock(int level);
     int CheckReservedLock(int* isReserved);
 
-    /// Asks the server about the journal. Returns an error number.
+    /// Asks the server about the journal. Returns 0 or the number of the error.
     int ReadJournal(struct statx& journal) const;
-    /// The journal that this connection has just opened for writing goes with its next writes.
+    /// Remembers the journal that this connection has just opened for writing.
     void NoteJournal();
-    /// Returns false when others took the present change back, because the server had lost this
-    /// computer. Writing on would damage their work.
+    /// Returns false when the server lost this computer for a while and another program has undone
+    /// the unfinished transaction. Writing on would damage the file.
     bool MayWrite();
 
 private:
@@ -110,7 +109,7 @@ private:
     Share m_share;
     FileLocks m_locks{readers};
     int m_level = SQLITE_LOCK_NONE;
-    quint64 m_journal = 0;  ///< its inode
+    quint64 m_journal = 0;  ///< the inode of the journal in use
     std::chrono::nanoseconds m_lastWrite{};
 };
 
@@ -140,7 +139,8 @@ SharedFile* SharedFile::DatabaseOf(const char* journal) {
 }
 
 bool SharedFile::OpenLocks() {
-    // A read-only connection also needs a lock for itself alone.
+    // Only a descriptor that may write can take exclusive locks, and read-only connections need
+    // them too.
     return m_locks.Open(m_path, O_RDWR) || m_locks.Open(m_path, O_RDONLY);
 }
 
@@ -167,7 +167,7 @@ int SharedFile::Lock(int level) {
 int SharedFile::LockShared() {
     m_journal = 0;
     FileLocks::Result result = LockPending();
-    // The descriptor doesn't outlive a lost connection.
+    // After a lost connection, the old descriptor can't be used any more.
     if (result == FileLocks::Result::Failed && OpenLocks())
         result = LockPending();
     if (result == FileLocks::Result::Locked) {
@@ -179,8 +179,8 @@ int SharedFile::LockShared() {
     return LockCode(result);
 }
 
-/// When readers are still there, the pending byte stays locked and keeps new ones out until SQLite
-/// tries again.
+/// If others are still reading, the pending byte stays locked, so that no more can start before
+/// SQLite tries again.
 int SharedFile::LockExclusive() {
     FileLocks::Result result = m_locks.Lock(pending);
     if (result == FileLocks::Result::Locked)
@@ -201,8 +201,8 @@ int SharedFile::CheckReservedLock(int* isReserved) {
     *isReserved = m_level > SQLITE_LOCK_SHARED;
     if (*isReserved)
         return SQLITE_OK;
-    // Two readers that ask at once would take each other for a writer, and neither would play back
-    // the journal of a dead one.
+    // The pending byte keeps two programs from asking at once. Each would take the other for a live
+    // writer, and neither would undo the unfinished transaction of a dead one.
     FileLocks::Result result = LockPending();
     if (result != FileLocks::Result::Locked)
         return LockCode(result);
@@ -219,7 +219,7 @@ int SharedFile::ReadJournal(struct statx& journal) const {
         if (folder >= 0)
             ::close(folder);
     }
-    // With fewer flags, clients overlook a journal that another computer has just made.
+    // With fewer flags, this computer may miss a journal that another one has just created.
     const int flags = AT_SYMLINK_NOFOLLOW | AT_NO_AUTOMOUNT | AT_STATX_FORCE_SYNC;
     return ::statx(AT_FDCWD, m_journalPath, flags, STATX_BASIC_STATS, &journal) == 0 ? 0 : errno;
 }
@@ -236,7 +236,7 @@ bool SharedFile::MayWrite() {
     if (m_journal != 0 && now - m_lastWrite > shortestLoss &&
         (ReadJournal(journal) != 0 || journal.stx_ino != m_journal))
         return false;
-    // From the start of a write, because a lost connection may hold it up for minutes.
+    // The start of the write counts, because a lost connection can delay its end for minutes.
     m_lastWrite = now;
     return true;
 }
@@ -358,7 +358,7 @@ int Access(sqlite3_vfs* vfs, const char* path, int flags, int* result) {
         return PassDown<&sqlite3_vfs::xAccess>(vfs, path, flags, result);
     struct statx journal = {};
     const int error = database->ReadJournal(journal);
-    // An empty journal holds nothing to be played back.
+    // An empty journal has nothing to undo.
     *result = error == 0 && journal.stx_size > 0;
     return error == 0 || error == ENOENT ? SQLITE_OK : SQLITE_IOERR_ACCESS;
 }

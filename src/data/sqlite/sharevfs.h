@@ -1,6 +1,7 @@
 #pragma once
 
-/// Returns the name of the VFS through which SQLite opens all databases. On a local disk it is
-/// SQLite's own. A database on a network share gets locks that a file server grants, and its
-/// journal and size are asked of the server, since the client would answer from memory.
+/// Returns the name of the VFS with which every database is opened. On a local disk it leaves all
+/// work to SQLite's own VFS. On a network share it takes locks that a file server grants, and asks
+/// the server about the journal and the file's size, because this computer may remember old
+/// answers.
 const char* ShareVfs();
