@@ -42,15 +42,30 @@ std::shared_ptr<FileLocks::OpenFile> FileLocks::FileOf(int descriptor) {
     return file;
 }
 
+FileLocks::~FileLocks() {
+    while (!m_locked.empty())
+        Unlock(m_locked.back());
+}
+
 bool FileLocks::Open(const char* path, int flags) {
+    Close();
     const int descriptor = ::open(path, flags | O_CLOEXEC, 0666);
     if (descriptor < 0)
         return false;
-    m_locked.clear();
     m_file = FileOf(descriptor);
     m_descriptor = descriptor;
     m_type = (flags & O_ACCMODE) == O_RDONLY ? F_RDLCK : F_WRLCK;
     return true;
+}
+
+/// After a lost connection, this computer believes in the old locks until their descriptor is
+/// closed, and would refuse new ones. The locks of the file's other descriptors are lost as well.
+void FileLocks::Close() {
+    if (m_descriptor < 0)
+        return;
+    std::erase(m_file->descriptors, m_descriptor);
+    ::close(std::exchange(m_descriptor, -1));
+    m_locked.clear();
 }
 
 bool FileLocks::Set(short type, Bytes bytes) const {
@@ -73,14 +88,8 @@ FileLocks::Result FileLocks::Lock(Bytes bytes) {
 }
 
 void FileLocks::Unlock(Bytes bytes) {
-    // This fails only after a lost connection, and then the server has released the lock.
-    if (std::erase(m_locked, bytes) > 0)
-        Set(F_UNLCK, bytes);
-}
-
-void FileLocks::UnlockAll() {
-    while (!m_locked.empty())
-        Unlock(m_locked.back());
+    if (std::erase(m_locked, bytes) > 0 && !Set(F_UNLCK, bytes))
+        Close();
 }
 
 FileLocks::Result FileLocks::LockOwn() {

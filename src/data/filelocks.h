@@ -21,19 +21,18 @@ public:
 
     /// Each user of the file locks one byte of `users`.
     explicit FileLocks(Bytes users) : m_users(users) {}
-    ~FileLocks() { UnlockAll(); }
+    ~FileLocks();
     Q_DISABLE_COPY_MOVE(FileLocks)
 
-    /// Opens the file with the flags of open(2). Called again after a lost connection, it opens the
-    /// file anew without locks. Returns false on failure. With `O_RDONLY`, the locks keep out only
-    /// programs that opened the file for writing.
+    /// Opens the file with the flags of open(2), and returns false on failure. Called again after
+    /// the connection to the server was lost, it releases all locks and opens the file anew. With
+    /// `O_RDONLY`, the locks keep out only programs that opened the file for writing.
     bool Open(const char* path, int flags);
 
     /// Never waits. Succeeds when this object has locked exactly these bytes before.
     Result Lock(Bytes bytes);
     /// Does nothing unless this object has locked exactly these bytes.
     void Unlock(Bytes bytes);
-    void UnlockAll();
 
     /// Locks one of the users' bytes that is free.
     Result LockOwn();
@@ -49,6 +48,7 @@ private:
     struct OpenFile;
 
     static std::shared_ptr<OpenFile> FileOf(int descriptor);
+    void Close();
     bool Set(short type, Bytes bytes) const;
     Bytes Below() const { return {m_users.first, m_own.first - m_users.first}; }
     Bytes Above() const {

@@ -3,7 +3,6 @@
 #include <QFile>
 #include <QList>
 
-#include <algorithm>
 #include <fcntl.h>
 #include <sys/stat.h>
 

@@ -34,20 +34,26 @@ QString Presence::FileOf(const QString& database) {
 }
 
 Presence::Presence(const QString& database) : m_database(database), m_locks(users) {
-    const QString path = FileOf(database);
-    const QString cure = NetworkFolder::CureForLocks(QFileInfo(path).path());
+    const QString cure = NetworkFolder::CureForLocks(QFileInfo(FileOf(database)).path());
     if (!cure.isEmpty()) {
         const QString text =
             u"База данных \"%1\" не может быть открыта: эта сетевая папка не передаёт блокировки "
             u"файлов другим компьютерам, и вместе вы испортили бы файл. %2"_s;
         throw DbError(DbError::Kind::Other, text.arg(database, cure));
     }
+    LockOwn();
+    m_firstHere = IsAlone();
+}
+
+/// Opens the file and locks a byte of it. The gate stays locked.
+void Presence::LockOwn() {
+    const QString path = FileOf(m_database);
     const QByteArray name = QFile::encodeName(path);
     if (!m_locks.Open(name.constData(), O_RDWR | O_CREAT)) {
         const QString text =
             u"База данных \"%1\" не может быть открыта: нельзя записать файл \"%2\" рядом с ней. "
             u"Проверьте права на запись в эту папку."_s;
-        throw DbError(DbError::Kind::Other, text.arg(database, path));
+        throw DbError(DbError::Kind::Other, text.arg(m_database, path));
     }
     // Other users of this machine must be able to lock the file too. The call fails when one of
     // them created the file, and has then done the same already.
@@ -61,7 +67,6 @@ Presence::Presence(const QString& database) : m_database(database), m_locks(user
     }
     if (!Succeeded(m_locks.LockOwn()))
         throw DbError::FileInUse(m_database);
-    m_firstHere = IsAlone();
 }
 
 bool Presence::IsAlone() {
@@ -83,6 +88,9 @@ void Presence::Share() {
 
 /// Returns whether nobody else has the database open. Nobody can open it until `Share`.
 bool Presence::KeepOthersOut() {
+    // After a lost connection to the server, the lock is gone too.
+    if (m_locks.Lock(gate) == FileLocks::Result::Failed)
+        LockOwn();
     const bool alone = Succeeded(m_locks.Lock(gate)) && Succeeded(m_locks.LockOthers());
     m_locks.UnlockOthers();
     return alone;

@@ -27,6 +27,7 @@ public:
     static QString FileOf(const QString& database);
 
 private:
+    void LockOwn();
     bool KeepOthersOut();
     bool Succeeded(FileLocks::Result result) const;
 

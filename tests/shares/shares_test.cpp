@@ -1,4 +1,5 @@
 #include "data/dberror.h"
+#include "data/presence.h"
 #include "data/sqlite/database.h"
 #include "data/sqlite/sharevfs.h"
 
@@ -9,6 +10,7 @@
 
 #include <csignal>
 #include <ctime>
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
@@ -102,6 +104,17 @@ TEST_F(Shares, KeepALockWhenAnotherConnectionOfTheProgramIsClosed) {
     writer.Run("BEGIN IMMEDIATE");
     { const Database other(path, Database::Access::ReadOnly); }
     EXPECT_EQ(RawConnection(path, ShareVfs()).Run("BEGIN IMMEDIATE"), SQLITE_BUSY);
+}
+
+TEST_F(Shares, CanBeUsedAgainAfterALostConnection) {
+    Presence users(path);
+    Database database(path);
+    database.Run("BEGIN IMMEDIATE; DELETE FROM tblMain");
+    reinterpret_cast<void (*)()>(::dlsym(RTLD_DEFAULT, "LoseConnection"))();
+    EXPECT_THROW(database.Run("COMMIT"), DbError);
+    EXPECT_NO_THROW(database.Run("DELETE FROM tblMain"));
+    EXPECT_TRUE(users.IsAlone());
+    EXPECT_FALSE(Presence(path).FirstHere());
 }
 
 // The server gave the computer up, and others have taken its change back since.

@@ -1,6 +1,7 @@
 // Loaded before a program, this makes every disk look like an SMB share to it. A lock that overlaps
 // one of the same descriptor is refused, and closing a descriptor drops the locks of others that
-// were opened alike.
+// were opened alike. After `LoseConnection`, descriptors that have been used for locks can neither
+// lock nor unlock any more, and their locks stay until they are closed.
 
 #include <algorithm>
 #include <cerrno>
@@ -9,6 +10,7 @@
 #include <fcntl.h>
 #include <linux/magic.h>
 #include <mutex>
+#include <set>
 #include <sys/stat.h>
 #include <sys/vfs.h>
 #include <vector>
@@ -24,6 +26,8 @@ struct HeldLock {
 struct Locks {
     std::mutex mutex;
     std::vector<HeldLock> held;
+    std::set<int> used;
+    std::set<int> dead;
 };
 
 Locks& AllLocks() {
@@ -53,6 +57,11 @@ int SetLock(int descriptor, int command, struct flock& lock) {
     const off_t end = lock.l_len == 0 ? INT64_MAX : lock.l_start + lock.l_len;
     const std::lock_guard guard(AllLocks().mutex);
     std::vector<HeldLock>& held = AllLocks().held;
+    if (AllLocks().dead.contains(descriptor)) {
+        errno = EBADF;
+        return -1;
+    }
+    AllLocks().used.insert(descriptor);
     if (lock.l_type == F_UNLCK) {
         std::erase_if(held, [&](const HeldLock& other) {
             return other.descriptor == descriptor && other.first >= lock.l_start &&
@@ -77,6 +86,10 @@ int SetLock(int descriptor, int command, struct flock& lock) {
 
 extern "C" {
 
+void LoseConnection() {
+    AllLocks().dead = AllLocks().used;
+}
+
 int fcntl64(int descriptor, int command, ...) {
     va_list arguments;
     va_start(arguments, command);
@@ -93,6 +106,8 @@ int close(int descriptor) {
     static auto* next = Next<int(int)>("close");
     {
         const std::lock_guard guard(AllLocks().mutex);
+        AllLocks().used.erase(descriptor);
+        AllLocks().dead.erase(descriptor);
         std::erase_if(AllLocks().held, [&](const HeldLock& lock) {
             if (lock.descriptor != descriptor && !OpenedAlike(lock.descriptor, descriptor))
                 return false;
