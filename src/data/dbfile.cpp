@@ -3,6 +3,7 @@
 #include "data/connection.h"
 #include "data/presence.h"
 #include "data/sqlite/database.h"
+#include "data/sqlite/sharevfs.h"
 #include "data/sqlite/statement.h"
 
 #include <QDateTime>
@@ -78,12 +79,12 @@ void KeepAs(const QString& name, const QString& file) {
 }
 
 /// Uses the journal that a crash left beside the file to undo the unfinished write. The journal
-/// stays if that fails.
+/// stays if that fails. SQLite looks for it, because a network client may not see it yet.
 void PlayJournal(const QString& path) {
-    if (!QFile::exists(DbFile::JournalOf(path)) || !QFile::exists(path))
+    if (!QFile::exists(path))
         return;
     try {
-        Database(path).Run("BEGIN IMMEDIATE; COMMIT");
+        Database(path).Run("SELECT 1 FROM sqlite_schema");
     } catch (const DbError&) {
     }
 }
@@ -203,7 +204,7 @@ Glance LookAt(const QString& path) {
     Glance glance;
     sqlite3* database = nullptr;
     sqlite3_file* file = nullptr;
-    if (sqlite3_open_v2(path.toUtf8(), &database, SQLITE_OPEN_READONLY, nullptr) == SQLITE_OK &&
+    if (sqlite3_open_v2(path.toUtf8(), &database, SQLITE_OPEN_READONLY, ShareVfs()) == SQLITE_OK &&
         sqlite3_file_control(database, "main", SQLITE_FCNTL_FILE_POINTER, &file) == SQLITE_OK)
         file->pMethods->xRead(file, glance.start.data(), int(glance.start.size()), 0);
     // When a lock or a journal prevents reading, the file is not taken for damaged.

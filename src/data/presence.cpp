@@ -1,12 +1,13 @@
 #include "data/presence.h"
 
 #include "data/dberror.h"
+#include "data/networkfolder.h"
 
 #include <QDeadlineTimer>
+#include <QFile>
 #include <QFileInfo>
 #include <QThread>
 
-#include <cerrno>
 #include <fcntl.h>
 #include <sys/stat.h>
 
@@ -14,7 +15,11 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Another program that is just starting holds the exclusive lock for a moment.
+// Every program that opens the database, or needs it alone, first locks this byte.
+constexpr FileLocks::Bytes gate = {0, 1};
+constexpr FileLocks::Bytes users = {1, 500};
+
+// Another program that is just starting holds the gate for a moment.
 constexpr int patienceMs = 2000;
 constexpr int pauseMs = 20;
 
@@ -28,51 +33,73 @@ QString Presence::FileOf(const QString& database) {
                                                        : path + u".ldb"_s;
 }
 
-Presence::Presence(const QString& database) : m_database(database), m_file(FileOf(database)) {
-    // QFile closes the file in child processes, so none of them keeps the lock.
-    if (!m_file.open(QIODevice::ReadWrite | QIODevice::Unbuffered)) {
+Presence::Presence(const QString& database) : m_database(database), m_locks(users) {
+    const QString cure = NetworkFolder::CureForLocks(QFileInfo(FileOf(database)).path());
+    if (!cure.isEmpty()) {
+        const QString text =
+            u"База данных \"%1\" не может быть открыта: эта сетевая папка не передаёт блокировки "
+            u"файлов другим компьютерам, и вместе вы испортили бы файл. %2"_s;
+        throw DbError(DbError::Kind::Other, text.arg(database, cure));
+    }
+    LockOwn();
+    m_firstHere = IsAlone();
+}
+
+/// Opens the file and locks a byte of it. The gate stays locked.
+void Presence::LockOwn() {
+    const QString path = FileOf(m_database);
+    const QByteArray name = QFile::encodeName(path);
+    if (!m_locks.Open(name.constData(), O_RDWR | O_CREAT)) {
         const QString text =
             u"База данных \"%1\" не может быть открыта: нельзя записать файл \"%2\" рядом с ней. "
             u"Проверьте права на запись в эту папку."_s;
-        throw DbError(DbError::Kind::Other, text.arg(database, m_file.fileName()));
+        throw DbError(DbError::Kind::Other, text.arg(m_database, path));
     }
     // Other users of this machine must be able to lock the file too. The call fails when one of
     // them created the file, and has then done the same already.
-    ::fchmod(m_file.handle(), 0666);
+    ::chmod(name.constData(), 0666);
 
-    m_firstHere = Lock(F_WRLCK);
     const QDeadlineTimer deadline(patienceMs);
-    while (!Lock(F_RDLCK)) {
+    while (!Succeeded(m_locks.Lock(gate))) {
         if (deadline.hasExpired())
             throw DbError::FileInUse(m_database);
         QThread::msleep(pauseMs);
     }
+    if (!Succeeded(m_locks.LockOwn()))
+        throw DbError::FileInUse(m_database);
 }
 
 bool Presence::IsAlone() {
-    const bool alone = Lock(F_WRLCK);
+    const bool alone = KeepOthersOut();
     Share();
     return alone;
 }
 
 void Presence::TakeExclusively() {
-    if (!Lock(F_WRLCK))
+    if (!KeepOthersOut()) {
+        Share();
         throw DbError::FileInUse(m_database);
+    }
 }
 
 void Presence::Share() {
-    Lock(F_RDLCK);
+    m_locks.Unlock(gate);
 }
 
-/// Changes the kind of the lock in one step. Returns false when the locks of others prevent it.
-bool Presence::Lock(short kind) {
-    struct flock lock = {};
-    lock.l_type = kind;
-    lock.l_whence = SEEK_SET;
-    if (fcntl(m_file.handle(), F_OFD_SETLK, &lock) == 0)
-        return true;
-    if (errno == EAGAIN || errno == EACCES)
-        return false;
+/// Returns whether nobody else has the database open. Nobody can open it until `Share`.
+bool Presence::KeepOthersOut() {
+    // After a lost connection to the server, the lock is gone too.
+    if (m_locks.Lock(gate) == FileLocks::Result::Failed)
+        LockOwn();
+    const bool alone = Succeeded(m_locks.Lock(gate)) && Succeeded(m_locks.LockOthers());
+    m_locks.UnlockOthers();
+    return alone;
+}
+
+/// Returns whether a lock was granted, false when others are in the way.
+bool Presence::Succeeded(FileLocks::Result result) const {
+    if (result != FileLocks::Result::Failed)
+        return result == FileLocks::Result::Locked;
     const QString text =
         u"База данных \"%1\" не может быть открыта: папка, где она лежит, не поддерживает "
         u"блокировку файлов."_s;

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <QFile>
+#include "data/filelocks.h"
+
 #include <QString>
 
 /// Shows which programs have a database open. Each holds a lock on a file beside the database
@@ -8,8 +9,8 @@
 /// itself means nothing and is never deleted, since another program could be about to lock it.
 class Presence {
 public:
-    /// Takes a shared lock. `FirstHere` returns whether nobody else had the database open at that
-    /// moment.
+    /// Locks a byte of that file. `FirstHere` returns whether nobody else had the database open at
+    /// that moment. Throws in a folder whose locks don't reach other computers.
     explicit Presence(const QString& database);
     Q_DISABLE_COPY_MOVE(Presence)
 
@@ -26,9 +27,11 @@ public:
     static QString FileOf(const QString& database);
 
 private:
-    bool Lock(short kind);
+    void LockOwn();
+    bool KeepOthersOut();
+    bool Succeeded(FileLocks::Result result) const;
 
     QString m_database;
-    QFile m_file;
+    FileLocks m_locks;
     bool m_firstHere = false;
 };

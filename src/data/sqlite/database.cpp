@@ -1,6 +1,7 @@
 #include "data/sqlite/database.h"
 
 #include "data/sqlite/functions.h"
+#include "data/sqlite/sharevfs.h"
 #include "data/sqlite/statement.h"
 
 #include <QDir>
@@ -136,7 +137,7 @@ Database::Database(const QString& path, Access access) {
     sqlite3* handle = nullptr;
     // Needs no mutex, since only one thread uses a connection.
     const int code = sqlite3_open_v2(FileName(path).constData(), &handle,
-                                     OpenFlags(access) | SQLITE_OPEN_NOMUTEX, nullptr);
+                                     OpenFlags(access) | SQLITE_OPEN_NOMUTEX, ShareVfs());
     m_handle.reset(handle);
     if (code != SQLITE_OK)
         throw Error(code);

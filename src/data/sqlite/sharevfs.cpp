@@ -1,0 +1,397 @@
+#include "data/sqlite/sharevfs.h"
+
+#include "data/filelocks.h"
+
+#include <QDeadlineTimer>
+#include <QFile>
+#include <QFileInfo>
+
+#include <sqlite3.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <ctime>
+#include <fcntl.h>
+#include <linux/magic.h>
+#include <new>
+#include <sys/stat.h>
+#include <sys/vfs.h>
+#include <thread>
+#include <unistd.h>
+#include <vector>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// These are the bytes that SQLite itself locks, so that both kinds of locks exclude each other.
+constexpr FileLocks::Bytes pending = {0x40000000, 1};
+constexpr FileLocks::Bytes reserved = {pending.first + 1, 1};
+constexpr FileLocks::Bytes readers = {pending.first + 2, 510};
+
+// Each program that starts to read holds the pending byte for a moment.
+constexpr int triesForPending = 5;
+constexpr auto pauseForPending = 1ms;
+
+// For up to a second after a journal was deleted, a server may refuse to create a new one.
+constexpr auto patienceForJournal = 3s;
+constexpr auto pauseForJournal = 50ms;
+
+// A server waits at least this long before it releases the locks of a computer that it lost.
+constexpr auto shortestLoss = 5s;
+
+/// Returns a time that also passes while the computer sleeps.
+std::chrono::nanoseconds TimeSinceBoot() {
+    timespec now = {};
+    ::clock_gettime(CLOCK_BOOTTIME, &now);
+    return std::chrono::seconds(now.tv_sec) + std::chrono::nanoseconds(now.tv_nsec);
+}
+
+enum class Share { None, Smb, Nfs };
+
+Share ShareOf(const QByteArray& folder) {
+    struct statfs system = {};
+    if (::statfs(folder.constData(), &system) != 0)
+        return Share::None;
+    switch (quint32(system.f_type)) {
+        case SMB_SUPER_MAGIC:
+        case CIFS_SUPER_MAGIC:
+        case SMB2_SUPER_MAGIC:
+            return Share::Smb;
+        case NFS_SUPER_MAGIC:
+            return Share::Nfs;
+        default:
+            return Share::None;
+    }
+}
+
+QByteArray FolderOf(const char* path) {
+    return QFile::encodeName(QFileInfo(QFile::decodeName(path)).path());
+}
+
+/// A database file on a network share. SQLite's own file object follows this one in memory. It
+/// reads and writes, but its locks are never used.
+class SharedFile : public sqlite3_file {
+public:
+    SharedFile(const char* path, Share share);
+    ~SharedFile() { std::erase(openFiles, this); }
+    Q_DISABLE_COPY_MOVE(SharedFile)
+
+    /// Returns the open database to which a journal belongs, or null if it isn't on a share. Of
+    /// several connections to one file, returns the one that holds the write lock.
+    static SharedFile* DatabaseOf(const char* journal);
+
+    sqlite3_file* Below() { return reinterpret_cast<sqlite3_file*>(this + 1); }
+    bool OpenLocks();
+
+    int Lock(int level);
+    void Unlock(int level);
+    int CheckReservedLock(int* isReserved);
+
+    /// Asks the server about the journal. Returns 0 or the number of the error.
+    int ReadJournal(struct statx& journal) const;
+    /// Remembers the journal that this connection has just opened for writing.
+    void NoteJournal();
+    /// Returns false when the server lost this computer for a while and another program has undone
+    /// the unfinished transaction. Writing on would damage the file.
+    bool MayWrite();
+
+private:
+    FileLocks::Result LockPending();
+    int LockShared();
+    int LockExclusive();
+
+    static inline std::vector<SharedFile*> openFiles;
+
+    const char* m_path;
+    const char* m_journalPath;
+    Share m_share;
+    FileLocks m_locks{readers};
+    int m_level = SQLITE_LOCK_NONE;
+    quint64 m_journal = 0;  ///< the inode of the journal in use
+    std::chrono::nanoseconds m_lastWrite{};
+};
+
+int LockCode(FileLocks::Result result) {
+    switch (result) {
+        case FileLocks::Result::Locked:
+            return SQLITE_OK;
+        case FileLocks::Result::Refused:
+            return SQLITE_BUSY;
+        default:
+            return SQLITE_IOERR_LOCK;
+    }
+}
+
+SharedFile::SharedFile(const char* path, Share share)
+    : sqlite3_file{}, m_path(path), m_journalPath(sqlite3_filename_journal(path)), m_share(share) {
+    openFiles.push_back(this);
+}
+
+SharedFile* SharedFile::DatabaseOf(const char* journal) {
+    SharedFile* found = nullptr;
+    for (SharedFile* file : openFiles)
+        if (qstrcmp(file->m_journalPath, journal) == 0 &&
+            (!found || file->m_level > found->m_level))
+            found = file;
+    return found;
+}
+
+bool SharedFile::OpenLocks() {
+    // Only a descriptor that may write can take exclusive locks, and read-only connections need
+    // them too.
+    return m_locks.Open(m_path, O_RDWR) || m_locks.Open(m_path, O_RDONLY);
+}
+
+FileLocks::Result SharedFile::LockPending() {
+    FileLocks::Result result = m_locks.Lock(pending);
+    for (int i = 1; i < triesForPending && result == FileLocks::Result::Refused; ++i) {
+        std::this_thread::sleep_for(pauseForPending);
+        result = m_locks.Lock(pending);
+    }
+    return result;
+}
+
+int SharedFile::Lock(int level) {
+    if (level <= m_level)
+        return SQLITE_OK;
+    const int code = level == SQLITE_LOCK_SHARED     ? LockShared()
+                     : level == SQLITE_LOCK_RESERVED ? LockCode(m_locks.Lock(reserved))
+                                                     : LockExclusive();
+    if (code == SQLITE_OK)
+        m_level = level;
+    return code;
+}
+
+int SharedFile::LockShared() {
+    m_journal = 0;
+    FileLocks::Result result = LockPending();
+    // After a lost connection, the old descriptor can't be used any more.
+    if (result == FileLocks::Result::Failed && OpenLocks())
+        result = LockPending();
+    if (result == FileLocks::Result::Locked) {
+        result = m_locks.LockOwn();
+        m_locks.Unlock(pending);
+    }
+    if (result == FileLocks::Result::Locked)
+        m_locks.RefreshSize();
+    return LockCode(result);
+}
+
+/// If others are still reading, the pending byte stays locked, so that no more can start before
+/// SQLite tries again.
+int SharedFile::LockExclusive() {
+    FileLocks::Result result = m_locks.Lock(pending);
+    if (result == FileLocks::Result::Locked)
+        result = m_locks.LockOthers();
+    return LockCode(result);
+}
+
+void SharedFile::Unlock(int level) {
+    m_locks.UnlockOthers();
+    m_locks.Unlock(reserved);
+    m_locks.Unlock(pending);
+    if (level == SQLITE_LOCK_NONE)
+        m_locks.UnlockOwn();
+    m_level = std::min(m_level, level);
+}
+
+int SharedFile::CheckReservedLock(int* isReserved) {
+    *isReserved = m_level > SQLITE_LOCK_SHARED;
+    if (*isReserved)
+        return SQLITE_OK;
+    // The pending byte keeps two programs from asking at once. Each would take the other for a live
+    // writer, and neither would undo the unfinished transaction of a dead one.
+    FileLocks::Result result = LockPending();
+    if (result != FileLocks::Result::Locked)
+        return LockCode(result);
+    result = m_locks.Lock(reserved);
+    m_locks.Unlock(reserved);
+    m_locks.Unlock(pending);
+    *isReserved = result == FileLocks::Result::Refused;
+    return result == FileLocks::Result::Failed ? SQLITE_IOERR_CHECKRESERVEDLOCK : SQLITE_OK;
+}
+
+int SharedFile::ReadJournal(struct statx& journal) const {
+    if (m_share == Share::Nfs) {
+        const int folder = ::open(FolderOf(m_path).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+        if (folder >= 0)
+            ::close(folder);
+    }
+    // With fewer flags, this computer may miss a journal that another one has just created.
+    const int flags = AT_SYMLINK_NOFOLLOW | AT_NO_AUTOMOUNT | AT_STATX_FORCE_SYNC;
+    return ::statx(AT_FDCWD, m_journalPath, flags, STATX_BASIC_STATS, &journal) == 0 ? 0 : errno;
+}
+
+void SharedFile::NoteJournal() {
+    struct statx journal = {};
+    m_journal = ReadJournal(journal) == 0 ? journal.stx_ino : 0;
+    m_lastWrite = TimeSinceBoot();
+}
+
+bool SharedFile::MayWrite() {
+    const auto now = TimeSinceBoot();
+    struct statx journal = {};
+    if (m_journal != 0 && now - m_lastWrite > shortestLoss &&
+        (ReadJournal(journal) != 0 || journal.stx_ino != m_journal))
+        return false;
+    // The start of the write counts, because a lost connection can delay its end for minutes.
+    m_lastWrite = now;
+    return true;
+}
+
+SharedFile& Of(sqlite3_file* file) {
+    return *static_cast<SharedFile*>(file);
+}
+
+/// Calls the same function of SQLite's own file object.
+template <auto function, typename... Arguments>
+auto PassDown(sqlite3_file* file, Arguments... arguments) {
+    sqlite3_file* below = Of(file).Below();
+    return (below->pMethods->*function)(below, arguments...);
+}
+
+int Close(sqlite3_file* file) {
+    const int code = PassDown<&sqlite3_io_methods::xClose>(file);
+    Of(file).~SharedFile();
+    return code;
+}
+
+int Write(sqlite3_file* file, const void* bytes, int count, sqlite3_int64 offset) {
+    return Of(file).MayWrite() ? PassDown<&sqlite3_io_methods::xWrite>(file, bytes, count, offset)
+                               : SQLITE_IOERR_WRITE;
+}
+
+int Truncate(sqlite3_file* file, sqlite3_int64 size) {
+    return Of(file).MayWrite() ? PassDown<&sqlite3_io_methods::xTruncate>(file, size)
+                               : SQLITE_IOERR_TRUNCATE;
+}
+
+const sqlite3_io_methods methods = {
+    .iVersion = 2,
+    .xClose = Close,
+    .xRead = PassDown<&sqlite3_io_methods::xRead>,
+    .xWrite = Write,
+    .xTruncate = Truncate,
+    .xSync = PassDown<&sqlite3_io_methods::xSync>,
+    .xFileSize = PassDown<&sqlite3_io_methods::xFileSize>,
+    .xLock = [](sqlite3_file* file, int level) { return Of(file).Lock(level); },
+    .xUnlock =
+        [](sqlite3_file* file, int level) {
+            Of(file).Unlock(level);
+            return SQLITE_OK;
+        },
+    .xCheckReservedLock = [](sqlite3_file* file,
+                             int* result) { return Of(file).CheckReservedLock(result); },
+    .xFileControl = PassDown<&sqlite3_io_methods::xFileControl>,
+    .xSectorSize = PassDown<&sqlite3_io_methods::xSectorSize>,
+    .xDeviceCharacteristics = PassDown<&sqlite3_io_methods::xDeviceCharacteristics>,
+    .xShmMap = PassDown<&sqlite3_io_methods::xShmMap>,
+    .xShmLock = PassDown<&sqlite3_io_methods::xShmLock>,
+    .xShmBarrier = PassDown<&sqlite3_io_methods::xShmBarrier>,
+    .xShmUnmap = PassDown<&sqlite3_io_methods::xShmUnmap>,
+};
+
+sqlite3_vfs* Below(sqlite3_vfs* vfs) {
+    return static_cast<sqlite3_vfs*>(vfs->pAppData);
+}
+
+/// Calls the same function of SQLite's own VFS.
+template <auto function, typename... Arguments>
+auto PassDown(sqlite3_vfs* vfs, Arguments... arguments) {
+    return (Below(vfs)->*function)(Below(vfs), arguments...);
+}
+
+int OpenDatabase(sqlite3_vfs* vfs, const char* path, Share share, sqlite3_file* memory, int flags,
+                 int* outFlags) {
+    auto* file = new (memory) SharedFile(path, share);
+    int code = Below(vfs)->xOpen(Below(vfs), path, file->Below(), flags, outFlags);
+    if (code == SQLITE_OK && !file->OpenLocks()) {
+        file->Below()->pMethods->xClose(file->Below());
+        code = SQLITE_CANTOPEN;
+    }
+    if (code == SQLITE_OK)
+        file->pMethods = &methods;
+    else
+        file->~SharedFile();
+    return code;
+}
+
+int OpenJournal(sqlite3_vfs* vfs, SharedFile& database, const char* path, sqlite3_file* file,
+                int flags, int* outFlags) {
+    const QDeadlineTimer deadline(patienceForJournal);
+    int code = 0;
+    while (true) {
+        errno = 0;
+        code = Below(vfs)->xOpen(Below(vfs), path, file, flags, outFlags);
+        if (code == SQLITE_OK || errno != ENOENT || !(flags & SQLITE_OPEN_CREATE) ||
+            deadline.hasExpired())
+            break;
+        std::this_thread::sleep_for(pauseForJournal);
+    }
+    if (code == SQLITE_OK && (flags & SQLITE_OPEN_READWRITE))
+        database.NoteJournal();
+    return code;
+}
+
+int Open(sqlite3_vfs* vfs, const char* path, sqlite3_file* file, int flags, int* outFlags) {
+    if (path && (flags & SQLITE_OPEN_MAIN_DB))
+        if (const Share share = ShareOf(FolderOf(path)); share != Share::None)
+            return OpenDatabase(vfs, path, share, file, flags, outFlags);
+    if (path && (flags & SQLITE_OPEN_MAIN_JOURNAL))
+        if (SharedFile* database = SharedFile::DatabaseOf(path))
+            return OpenJournal(vfs, *database, path, file, flags, outFlags);
+    return PassDown<&sqlite3_vfs::xOpen>(vfs, path, file, flags, outFlags);
+}
+
+int Delete(sqlite3_vfs* vfs, const char* path, int syncFolder) {
+    SharedFile* database = SharedFile::DatabaseOf(path);
+    if (database && !database->MayWrite())
+        return SQLITE_IOERR_WRITE;
+    return PassDown<&sqlite3_vfs::xDelete>(vfs, path, syncFolder);
+}
+
+int Access(sqlite3_vfs* vfs, const char* path, int flags, int* result) {
+    const SharedFile* database = SharedFile::DatabaseOf(path);
+    if (!database || flags != SQLITE_ACCESS_EXISTS)
+        return PassDown<&sqlite3_vfs::xAccess>(vfs, path, flags, result);
+    struct statx journal = {};
+    const int error = database->ReadJournal(journal);
+    // An empty journal has nothing to undo.
+    *result = error == 0 && journal.stx_size > 0;
+    return error == 0 || error == ENOENT ? SQLITE_OK : SQLITE_IOERR_ACCESS;
+}
+
+sqlite3_vfs MakeVfs() {
+    sqlite3_vfs* below = sqlite3_vfs_find(nullptr);
+    return {
+        .iVersion = 2,
+        .szOsFile = int(sizeof(SharedFile)) + below->szOsFile,
+        .mxPathname = below->mxPathname,
+        .zName = "orlanda",
+        .pAppData = below,
+        .xOpen = Open,
+        .xDelete = Delete,
+        .xAccess = Access,
+        .xFullPathname = PassDown<&sqlite3_vfs::xFullPathname>,
+        .xDlOpen = PassDown<&sqlite3_vfs::xDlOpen>,
+        .xDlError = PassDown<&sqlite3_vfs::xDlError>,
+        .xDlSym = PassDown<&sqlite3_vfs::xDlSym>,
+        .xDlClose = PassDown<&sqlite3_vfs::xDlClose>,
+        .xRandomness = PassDown<&sqlite3_vfs::xRandomness>,
+        .xSleep = PassDown<&sqlite3_vfs::xSleep>,
+        .xCurrentTime = PassDown<&sqlite3_vfs::xCurrentTime>,
+        .xGetLastError = PassDown<&sqlite3_vfs::xGetLastError>,
+        .xCurrentTimeInt64 = PassDown<&sqlite3_vfs::xCurrentTimeInt64>,
+    };
+}
+
+}  // namespace
+
+const char* ShareVfs() {
+    static sqlite3_vfs vfs = MakeVfs();
+    static const int registered = sqlite3_vfs_register(&vfs, 0);
+    Q_UNUSED(registered)
+    return vfs.zName;
+}

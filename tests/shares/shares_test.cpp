@@ -1,0 +1,135 @@
+#include "data/dberror.h"
+#include "data/presence.h"
+#include "data/sqlite/database.h"
+#include "data/sqlite/sharevfs.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#include <sqlite3.h>
+
+#include <csignal>
+#include <ctime>
+#include <dlfcn.h>
+#include <gtest/gtest.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// How long this computer has slept.
+time_t slept = 0;
+
+/// All tests here run as on a share, and with the memory of a network client.
+struct Shares : testing::Test {
+    QTemporaryDir folder;
+    QString path = folder.filePath(u"Клиника.mdb"_s);
+    QString journal = path + u"-journal"_s;
+
+    void SetUp() override {
+        Database(path, Database::Access::Create)
+            .Run(
+                "CREATE TABLE tblMain (City TEXT, N);"
+                "WITH n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 500) "
+                "INSERT INTO tblMain SELECT 'before', zeroblob(500) FROM n");
+    }
+
+    QByteArray Bytes() const {
+        QFile file(path);
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+    /// A program that dies when half of its change is in the file.
+    void DieInAChange() const {
+        const pid_t program = ::fork();
+        if (program == 0) {
+            Database database(path);
+            database.Run("PRAGMA cache_size = 5; BEGIN; UPDATE tblMain SET City = 'halfway'");
+            ::kill(::getpid(), SIGKILL);
+        }
+        ::waitpid(program, nullptr, 0);
+        ASSERT_TRUE(Bytes().contains("halfway"));
+    }
+};
+
+struct RawConnection {
+    sqlite3* handle = nullptr;
+
+    RawConnection(const QString& path, const char* vfs) {
+        sqlite3_open_v2(path.toUtf8(), &handle, SQLITE_OPEN_READWRITE, vfs);
+    }
+    ~RawConnection() { sqlite3_close(handle); }
+    Q_DISABLE_COPY_MOVE(RawConnection)
+
+    int Run(const char* sql) { return sqlite3_exec(handle, sql, nullptr, nullptr, nullptr); }
+    int CountOf(const char* city) {
+        sqlite3_stmt* count = nullptr;
+        sqlite3_prepare_v2(handle, "SELECT COUNT(*) FROM tblMain WHERE City = ?", -1, &count,
+                           nullptr);
+        sqlite3_bind_text(count, 1, city, -1, SQLITE_STATIC);
+        const int rows = sqlite3_step(count) == SQLITE_ROW ? sqlite3_column_int(count, 0) : -1;
+        sqlite3_finalize(count);
+        return rows;
+    }
+};
+
+}  // namespace
+
+/// Stands in for the system's function.
+extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
+    const long code = ::syscall(SYS_clock_gettime, clock, time);
+    if (clock == CLOCK_BOOTTIME)
+        time->tv_sec += slept;
+    return int(code);
+}
+
+TEST_F(Shares, RefuseSqlitesOwnLocksButNotOurs) {
+    const char save[] = "BEGIN IMMEDIATE; DELETE FROM tblMain; COMMIT";
+    EXPECT_EQ(RawConnection(path, "unix").Run(save), SQLITE_BUSY);
+    EXPECT_EQ(RawConnection(path, ShareVfs()).Run(save), SQLITE_OK);
+}
+
+TEST_F(Shares, HideTheJournalOfADeadProgramFromSqliteButNotFromUs) {
+    EXPECT_EQ(RawConnection(path, "unix").CountOf("before"), 500);
+    DieInAChange();
+    EXPECT_GT(RawConnection(path, "unix").CountOf("halfway"), 0);
+    EXPECT_EQ(RawConnection(path, ShareVfs()).CountOf("before"), 500);
+}
+
+TEST_F(Shares, KeepALockWhenAnotherConnectionOfTheProgramIsClosed) {
+    Database writer(path);
+    writer.Run("BEGIN IMMEDIATE");
+    { const Database other(path, Database::Access::ReadOnly); }
+    EXPECT_EQ(RawConnection(path, ShareVfs()).Run("BEGIN IMMEDIATE"), SQLITE_BUSY);
+}
+
+TEST_F(Shares, CanBeUsedAgainAfterALostConnection) {
+    Presence users(path);
+    Database database(path);
+    database.Run("BEGIN IMMEDIATE; DELETE FROM tblMain");
+    reinterpret_cast<void (*)()>(::dlsym(RTLD_DEFAULT, "LoseConnection"))();
+    EXPECT_THROW(database.Run("COMMIT"), DbError);
+    EXPECT_NO_THROW(database.Run("DELETE FROM tblMain"));
+    EXPECT_TRUE(users.IsAlone());
+    EXPECT_FALSE(Presence(path).FirstHere());
+}
+
+// The server gave the computer up, and others have taken its change back since.
+TEST_F(Shares, LeaveTheWorkOfOthersAloneAfterASleepInAChange) {
+    Database sleeper(path);
+    sleeper.Run("BEGIN; UPDATE tblMain SET City = 'late'");
+    const QByteArray before = Bytes();
+    ASSERT_TRUE(QFile::remove(journal));
+    QFile others(journal);
+    ASSERT_TRUE(others.open(QFile::WriteOnly));
+
+    slept += 60;
+    EXPECT_THROW(sleeper.Run("COMMIT"), DbError);
+    EXPECT_TRUE(others.exists());
+    EXPECT_EQ(Bytes(), before);
+    others.remove();
+    EXPECT_NO_THROW(sleeper.Run("UPDATE tblMain SET City = 'awake'"));
+}
