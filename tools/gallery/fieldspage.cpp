@@ -10,7 +10,6 @@
 #include "ui/controls/value.h"
 #include "ui/forms/requiredfields.h"
 #include "ui/menus/picturemenu.h"
-#include "ui/typing/typingaids.h"
 #include "util/values/date.h"
 
 #include <QCheckBox>
@@ -62,7 +61,6 @@ QLayout* MakeForm(Connection& database) {
         AddRow(*form, u"Стоимость лечения по договору, &руб.:"_s, Named<QLineEdit>("txtPrice"));
     price->setAlignment(Qt::AlignRight);
     price->setText(u"61,50"_s);
-    QObject::connect(price, &QLineEdit::textChanged, [price] { NumberTypingAid(*price); });
 
     auto* password = AddRow(*form, u"Пароль:"_s, Named<QLineEdit>("txtPassword"));
     password->setEchoMode(QLineEdit::Password);
