@@ -280,10 +280,13 @@ bool IsDatabase(const QString& path) {
            kind == DbFile::Kind::RealJet;
 }
 
-/// Returns true also for the journal, which may be needed to repair the database, and for the file
-/// of locks, without which two programs would not know of each other.
+/// Returns true also for a file ".mdb" whose beginning is damaged, for the journal, which may be
+/// needed to repair a database, and for the file of locks, without which two programs would not
+/// know of each other.
 bool BelongsToDatabase(const QString& path) {
     const QString file = RealPath(path);
+    if (file.endsWith(".mdb"_L1, Qt::CaseInsensitive) && QFileInfo(file).size() > 0)
+        return true;
     if (file.endsWith("-journal"_L1))
         return IsDatabase(file.chopped(8)) || IsDatabase(file);
     if (file.endsWith(".ldb"_L1))

@@ -7,7 +7,6 @@
 #include <QFileInfo>
 
 #include <algorithm>
-#include <cerrno>
 
 using namespace Qt::StringLiterals;
 
@@ -17,14 +16,12 @@ bool (*isDatabase)(const QString& path) = nullptr;
 
 void RequireReplaceable(const QString& path) {
     const QFileInfo file(path);
-    if (!file.exists())
-        return;
     if (file.isDir())
         throw FileError(u"\"%1\" — это папка. Укажите имя файла."_s.arg(path));
     RequireNoDatabase(path);
     // The system lets an administrator write into a protected file all the same.
     constexpr auto anyone = QFile::WriteOwner | QFile::WriteGroup | QFile::WriteOther;
-    if (!file.isWritable() || !(file.permissions() & anyone))
+    if (file.exists() && (!file.isWritable() || !(file.permissions() & anyone)))
         throw FileError(u"Файл \"%1\" защищён от записи."_s.arg(path));
 }
 
@@ -36,24 +33,15 @@ bool IsTaken(const QString& path) {
 }  // namespace
 
 std::optional<OutputFile> OutputFile::Ask(const QString& path) {
-    RequireReplaceable(path);
-    if (QFileInfo::exists(path) && !AgreesToReplace(path))
-        return {};
-    return OutputFile(path);
+    return Ask(QStringList{path}).front();
 }
 
-std::vector<std::optional<OutputFile>> OutputFile::AskOnce(const QStringList& paths) {
+std::vector<std::optional<OutputFile>> OutputFile::Ask(const QStringList& paths) {
     std::ranges::for_each(paths, RequireReplaceable);
-    QStringList existing = paths;
-    existing.removeIf([](const QString& path) { return !QFileInfo::exists(path); });
-    const QString question = u"Файл \"%1\" и другие (всего %2) уже существуют! Заместить их?"_s.arg(
-        existing.value(0), QString::number(existing.size()));
-    const bool replaces = existing.isEmpty() ||
-                          (existing.size() == 1 ? AgreesToReplace(existing.first())
-                                                : Messages::Installed().AskDestructive(question));
+    const bool replaces = AgreesToReplace(paths);
     std::vector<std::optional<OutputFile>> files;
     for (const QString& path : paths)
-        files.push_back(replaces || !existing.contains(path) ? std::optional(OutputFile(path))
+        files.push_back(replaces || !QFileInfo::exists(path) ? std::optional(OutputFile(path))
                                                              : std::nullopt);
     return files;
 }
@@ -76,9 +64,16 @@ QString FreePath(const QString& path) {
     return free;
 }
 
-bool AgreesToReplace(const QString& path) {
+bool AgreesToReplace(QStringList paths) {
+    paths.removeIf([](const QString& path) { return !QFileInfo::exists(path); });
+    paths.removeDuplicates();
+    if (paths.isEmpty())
+        return true;
+    const QString others = QString::number(paths.size() - 1);
     return Messages::Installed().AskDestructive(
-        u"Файл \"%1\" уже существует! Заместить его?"_s.arg(path));
+        paths.size() == 1
+            ? u"Файл \"%1\" уже существует! Заместить его?"_s.arg(paths[0])
+            : u"Файл \"%1\" и ещё %2 уже существуют! Заместить их?"_s.arg(paths[0], others));
 }
 
 void RequireNoDatabase(const QString& path) {

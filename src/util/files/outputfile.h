@@ -17,8 +17,8 @@ class OutputFile {
 public:
     /// Asks the user before a file is replaced. Returns nothing when he keeps it.
     static std::optional<OutputFile> Ask(const QString& path);
-    /// Asks one question for all files of a run. Those that the user keeps are nothing.
-    static std::vector<std::optional<OutputFile>> AskOnce(const QStringList& paths);
+    /// Asks one question for all files of a run, and returns nothing for those that he keeps.
+    static std::vector<std::optional<OutputFile>> Ask(const QStringList& paths);
     /// Replaces nothing, but takes a free name, such as "Счёт (2).docx".
     static OutputFile FreeName(const QString& path);
     /// Replaces the file unasked. Only for what the program alone writes, such as its settings and
@@ -37,8 +37,9 @@ private:
 /// "Счёт (2).docx", "Счёт (3).docx" and so on.
 QString FreePath(const QString& path);
 
-/// Asks whether an existing file may be replaced; "Нет" is preselected.
-bool AgreesToReplace(const QString& path);
+/// Asks one question about the existing ones of these files, with "Нет" preselected. Returns true
+/// when the user agrees to replace them or none exists.
+bool AgreesToReplace(QStringList paths);
 
 /// Throws `FileError` when the path leads to a database or to a folder that holds one. Call it
 /// before a file or folder is moved, renamed or deleted.
