@@ -53,8 +53,9 @@ int main() try {
                                           [&](const SourceRecord&) { return file; },
                                           {.captions = true, .totals = true});
     });
-    good &= Measure("pages",
-                    [&] { return !ExportPagesToWordByTemplate(patients, model, file).isEmpty(); });
+    good &= Measure("pages", [&] {
+        return !ExportPagesToWordByTemplate(patients, model, OutputFile::Own(file)).isEmpty();
+    });
     return good ? 0 : 1;
 } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());

@@ -63,8 +63,9 @@ int main(int argc, char** argv) try {
 
     const RowSource rows = RowSource::ForTable(u"tblMain"_s);
     bool saved = false;
-    const double csv =
-        SecondsOf([&] { saved = ExportToCsv(rows, {.file = folder.filePath(u"patients.csv"_s)}); });
+    const double csv = SecondsOf([&] {
+        saved = ExportToCsv(rows, {.file = OutputFile::Own(folder.filePath(u"patients.csv"_s))});
+    });
     const double paint = SlowestPaint(rows);
     std::printf("%lld rows, in processor seconds: CSV %.2f, the slowest chart %.3f\n",
                 rows.RowCount(), csv, paint);

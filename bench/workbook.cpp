@@ -37,7 +37,7 @@ int main(int argc, char** argv) try {
 
     const std::clock_t start = std::clock();
     const RowSource rows = RowSource::ForTable(u"tblMain"_s);
-    ExcelExport options{.file = folder.filePath(u"patients.xlsx"_s)};
+    ExcelExport options{.file = OutputFile::Own(folder.filePath(u"patients.xlsx"_s))};
     for (const SourceColumn& column : rows.Columns())
         options.fieldCaptions += column.caption;
     const bool saved = ExportTableToExcel(rows, options);
@@ -47,7 +47,7 @@ int main(int argc, char** argv) try {
     getrusage(RUSAGE_SELF, &usage);
     const long megabytes = usage.ru_maxrss / 1024;
     std::printf("%lld rows: %.2f processor seconds, %ld MB of memory, a file of %lld KB\n",
-                rows.RowCount(), seconds, megabytes, QFileInfo(options.file).size() / 1024);
+                rows.RowCount(), seconds, megabytes, QFileInfo(options.file.Path()).size() / 1024);
     return saved && seconds <= allowedSeconds && megabytes <= allowedMegabytes ? 0 : 1;
 } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());

@@ -60,6 +60,6 @@ void Demo::WriteTemplates(const QString& folder) {
     QDir().mkpath(folder);
     for (const auto& [name, make] : templates) {
         if (const QString path = CombinePath(folder, name.toString()); !QFileInfo::exists(path))
-            make().Save(path);
+            make().Save(OutputFile::Own(path));
     }
 }

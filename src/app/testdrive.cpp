@@ -1,6 +1,7 @@
 #include "app/testdrive.h"
 
 #include "app/frmmain.h"
+#include "util/files/outputfile.h"
 
 #include <QTimer>
 
@@ -10,7 +11,7 @@ void DriveForTest() {
         return;
     // The events of the start run first.
     QTimer::singleShot(500, &MainWindow(), [picture] {
-        MainWindow().grab().save(picture);
+        MainWindow().grab().save(OutputFile::Own(picture).Path());
         MainWindow().close();
     });
 }

@@ -5,6 +5,7 @@
 #include "data/sqlite/database.h"
 #include "data/sqlite/sharevfs.h"
 #include "data/sqlite/statement.h"
+#include "util/files/outputfile.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -273,6 +274,30 @@ void WriteAnew(const QString& target, const std::function<void(const QString& pa
     file.Write(write);
     file.TakePlace();
 }
+
+bool IsDatabase(const QString& path) {
+    const DbFile::Kind kind = DbFile::KindOf(path);
+    return kind == DbFile::Kind::Ours || kind == DbFile::Kind::Damaged ||
+           kind == DbFile::Kind::RealJet;
+}
+
+/// Returns true also for a file ".mdb" whose beginning is damaged, for the journal, which may be
+/// needed to repair a database, and for the file of locks, without which two programs would not
+/// know of each other.
+bool BelongsToDatabase(const QString& path) {
+    const QString file = RealPath(path);
+    if (file.endsWith(".mdb"_L1, Qt::CaseInsensitive) && QFileInfo(file).size() > 0)
+        return true;
+    if (file.endsWith("-journal"_L1))
+        return IsDatabase(file.chopped(8)) || IsDatabase(file);
+    if (file.endsWith(".ldb"_L1))
+        return IsDatabase(file.chopped(4) + u".mdb"_s) || IsDatabase(file.chopped(4)) ||
+               IsDatabase(file);
+    return IsDatabase(file);
+}
+
+// Other writers of files lie below this library, and must not replace a database either.
+[[maybe_unused]] const bool isTestInstalled = (InstallDatabaseTest(BelongsToDatabase), true);
 
 }  // namespace
 

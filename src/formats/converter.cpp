@@ -18,6 +18,8 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int MaxOldRows = 65536;
+/// With more than 246 files LibreOffice makes none, and returns 0.
+constexpr qsizetype MaxFilesPerStart = 200;
 
 QString OldEnding(PackageKind kind) {
     return kind == PackageKind::Word ? u"doc"_s : u"xls"_s;
@@ -54,7 +56,7 @@ QString NumberedName(qsizetype number, const QString& ending) {
 void WriteInput(const QTemporaryDir& folder, const QString& name, const QByteArray& bytes) {
     if (!folder.isValid())
         throw FileError(u"Не удалось создать временную папку."_s);
-    WriteDocumentFile(folder.filePath(name), bytes);
+    WriteDocumentFile(OutputFile::Own(folder.filePath(name)), bytes);
 }
 
 /// Returns false when the process has stopped making files in `results`.
@@ -74,10 +76,10 @@ bool WaitFor(QProcess& process, const QString& results, std::chrono::millisecond
     return process.state() == QProcess::NotRunning;
 }
 
-/// Converts the numbered files of the folder into files of the same numbers in its sub-folder
-/// "out". The exit code says nothing: it is 0 after a failure too.
-void Convert(const QTemporaryDir& folder, qsizetype count, const QString& from, const QString& to,
-             std::chrono::milliseconds patience) {
+/// Converts the files `first` to `end - 1` of the folder into files of the same numbers in its
+/// sub-folder "out". The exit code says nothing: it is 0 after a failure too.
+void ConvertSome(const QTemporaryDir& folder, qsizetype first, qsizetype end, const QString& from,
+                 const QString& to, std::chrono::milliseconds patience) {
     // With the user's own profile, a LibreOffice that he has open would swallow the call.
     const QUrl profile = QUrl::fromLocalFile(folder.filePath(u"profile"_s));
     const QString results = folder.filePath(u"out"_s);
@@ -88,7 +90,7 @@ void Convert(const QTemporaryDir& folder, qsizetype count, const QString& from, 
                              to,
                              u"--outdir"_s,
                              results};
-    for (qsizetype number = 0; number < count; ++number)
+    for (qsizetype number = first; number < end; ++number)
         arguments << NumberedName(number, from);
 
     QProcess process;
@@ -108,6 +110,12 @@ void Convert(const QTemporaryDir& folder, qsizetype count, const QString& from, 
             u"LibreOffice не отвечает. Повторите попытку или выберите формат .docx "
             u"или .xlsx."_s);
     }
+}
+
+void Convert(const QTemporaryDir& folder, qsizetype count, const QString& from, const QString& to,
+             std::chrono::milliseconds patience) {
+    for (qsizetype first = 0; first < count; first += MaxFilesPerStart)
+        ConvertSome(folder, first, std::min(first + MaxFilesPerStart, count), from, to, patience);
 }
 
 /// Returns no bytes when the converter made no such file.
@@ -151,38 +159,40 @@ Package OpenOfficeFile(const QString& path, PackageKind kind, std::chrono::milli
 OfficeFileSaver::OfficeFileSaver(PackageKind kind, std::chrono::milliseconds patience)
     : m_kind(kind), m_patience(patience) {}
 
-void OfficeFileSaver::Save(const Package& package, const QString& path) {
-    if (!path.endsWith(u'.' + OldEnding(m_kind), Qt::CaseInsensitive))
-        return package.Save(path);
-    package.RefuseOwnTemplate(path);
+void OfficeFileSaver::Save(const Package& package, const OutputFile& file) {
+    if (!file.Path().endsWith(u'.' + OldEnding(m_kind), Qt::CaseInsensitive))
+        return package.Save(file);
+    package.RefuseOwnTemplate(file.Path());
     if (m_kind == PackageKind::Excel)
         RefuseLongSheets(package);
     if (!m_folder) {
         FindConverter();
         m_folder.emplace();
     }
-    WriteInput(*m_folder, NumberedName(m_waiting.size(), NewEnding(m_kind)), package.ToBytes());
-    m_waiting << path;
+    WriteInput(*m_folder, NumberedName(qsizetype(m_waiting.size()), NewEnding(m_kind)),
+               package.ToBytes());
+    m_waiting.push_back(file);
 }
 
 void OfficeFileSaver::Finish() {
-    const QStringList paths = std::exchange(m_waiting, {});
-    if (paths.isEmpty())
+    const std::vector<OutputFile> files = std::exchange(m_waiting, {});
+    const qsizetype count = std::ssize(files);
+    if (count == 0)
         return;
     const QTemporaryDir folder = std::move(*m_folder);
     m_folder.reset();
     const QString ending = OldEnding(m_kind);
-    Convert(folder, paths.size(), NewEnding(m_kind), ending, m_patience);
-    for (qsizetype number = 0; number < paths.size(); ++number)
+    Convert(folder, count, NewEnding(m_kind), ending, m_patience);
+    for (qsizetype number = 0; number < count; ++number)
         if (!IsOldFile(Result(folder, number, ending), m_kind))
             throw FileError(u"LibreOffice не смог создать файл \"%1\". Выберите формат .%2."_s.arg(
-                paths[number], NewEnding(m_kind)));
-    for (qsizetype number = 0; number < paths.size(); ++number)
-        WriteDocumentFile(paths[number], Result(folder, number, ending));
+                files[number].Path(), NewEnding(m_kind)));
+    for (qsizetype number = 0; number < count; ++number)
+        WriteDocumentFile(files[number], Result(folder, number, ending));
 }
 
-void SaveOfficeFile(const Package& package, PackageKind kind, const QString& path) {
+void SaveOfficeFile(const Package& package, PackageKind kind, const OutputFile& file) {
     OfficeFileSaver saver(kind);
-    saver.Save(package, path);
+    saver.Save(package, file);
     saver.Finish();
 }

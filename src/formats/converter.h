@@ -6,6 +6,7 @@
 
 #include <chrono>
 #include <optional>
+#include <vector>
 
 // The old formats .doc and .xls are read and written through LibreOffice, which is optional. All
 // failures, its absence included, are thrown as FileError. The window is repainted meanwhile.
@@ -19,13 +20,13 @@ Package OpenOfficeFile(const QString& path, PackageKind kind,
                        std::chrono::milliseconds patience = ConverterPatience);
 
 /// Saves the documents of one run, each in the format that its name asks for. Those named .doc or
-/// .xls appear only with `Finish`, which converts them all in one start of LibreOffice.
+/// .xls appear only with `Finish`, which converts up to 200 of them in one start of LibreOffice.
 class OfficeFileSaver {
 public:
     explicit OfficeFileSaver(PackageKind kind,
                              std::chrono::milliseconds patience = ConverterPatience);
 
-    void Save(const Package& package, const QString& path);
+    void Save(const Package& package, const OutputFile& file);
     /// When a conversion fails, none of the waiting files is written.
     void Finish();
 
@@ -33,8 +34,8 @@ private:
     PackageKind m_kind;
     std::chrono::milliseconds m_patience;
     std::optional<QTemporaryDir> m_folder;
-    QStringList m_waiting;
+    std::vector<OutputFile> m_waiting;
 };
 
 /// Saves one document in the format that its name asks for.
-void SaveOfficeFile(const Package& package, PackageKind kind, const QString& path);
+void SaveOfficeFile(const Package& package, PackageKind kind, const OutputFile& file);

@@ -2,6 +2,9 @@
 
 #include "data/connection.h"
 #include "data/dberror.h"
+#include "util/files/fileerror.h"
+#include "util/files/filetransfer.h"
+#include "util/files/operations.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -11,6 +14,7 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
@@ -129,6 +133,33 @@ TEST_F(DbFileTest, LookingAtAnOpenFileKeepsItsLocks) {
     ASSERT_EQ(::fcntl(file, F_OFD_GETLK, &lock), 0);
     EXPECT_NE(lock.l_type, F_UNLCK);
     ::close(file);
+}
+
+TEST_F(DbFileTest, OtherWritersLeaveDatabasesAlone) {
+    Connection connection;
+    connection.Open(path);
+    const auto at = [&](const char* name) { return folder.filePath(QString::fromUtf8(name)); };
+    QDir().mkpath(at("scans/old"));
+    ASSERT_TRUE(QFile::link(path, at("link.docx")));
+    ASSERT_EQ(::link(QFile::encodeName(path).constData(), QFile::encodeName(at("hard.docx"))), 0);
+    Write(at("damaged.docx"), "SQLite format 3" + QByteArray(5000, '\0'));
+    Write(at("headless.mdb"), QByteArray(5000, '\0'));
+    Write(at("jet.docx"), QByteArray("\0\1\0\0Standard Jet DB", 19).leftJustified(99));
+    DbFile::Create(at("scans/old/copy"));
+    Write(at("scan.jpg"), "scan");
+    const QStringList before = Files();
+    for (const QString& file :
+         {path, at("link.docx"), at("hard.docx"), at("damaged.docx"), at("headless.mdb"),
+          at("jet.docx"), at("scans"), DbFile::JournalOf(path), at("Клиника.ldb")}) {
+        EXPECT_THROW(OutputFile::Own(file), FileError) << file.toStdString();
+        if (!QFile::exists(file))
+            continue;
+        EXPECT_THROW(RemoveFromDisk(file), FileError) << file.toStdString();
+        EXPECT_THROW(RenameFile(file, OutputFile::Own(at("new"))), FileError) << file.toStdString();
+    }
+    EXPECT_EQ(Files(), before);
+    RemoveFromDisk(at("scan.jpg"));
+    EXPECT_FALSE(QFile::exists(at("scan.jpg")));
 }
 
 TEST_F(DbFileTest, CreateOverwritesNothing) {

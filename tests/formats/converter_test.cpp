@@ -4,6 +4,7 @@
 #include "formats/word/worddocument.h"
 #include "util/files/fileerror.h"
 
+#include <QDir>
 #include <QStandardPaths>
 
 using namespace Qt::StringLiterals;
@@ -21,7 +22,8 @@ protected:
         QFile::remove(File("soffice"));
         if (script.isEmpty())
             return;
-        WriteDocumentFile(File("soffice"), "#!/bin/sh\nPATH='" + m_path + "'\n" + script);
+        WriteDocumentFile(OutputFile::Own(File("soffice")),
+                          "#!/bin/sh\nPATH='" + m_path + "'\n" + script);
         QFile::setPermissions(File("soffice"), QFile::ReadOwner | QFile::ExeOwner);
     }
     QString File(const char* name) const { return folder.filePath(QString::fromUtf8(name)); }
@@ -40,12 +42,12 @@ TEST_F(Converter, TellsItsFailuresAndLeavesTheOldFile) {
         {"exit 0", u"не смог создать"_s},
         {"mkdir out; echo garbage > out/0.doc", u"не смог создать"_s},
         {"sleep 100", u"не отвечает"_s}};
-    WriteDocumentFile(File("a.doc"), "old");
+    WriteDocumentFile(OutputFile::Own(File("a.doc")), "old");
     for (const auto& [script, message] : cases) {
         Install(script);
         try {
             OfficeFileSaver saver(PackageKind::Word, script.startsWith("sleep") ? 100ms : 60s);
-            saver.Save(letter, File("a.doc"));
+            saver.Save(letter, OutputFile::Own(File("a.doc")));
             saver.Finish();
             ADD_FAILURE() << script.toStdString();
         } catch (const FileError& error) {
@@ -55,9 +57,22 @@ TEST_F(Converter, TellsItsFailuresAndLeavesTheOldFile) {
     }
 }
 
+TEST_F(Converter, GetsNoMoreFilesAtOnceThanItTakes) {
+    const QByteArray old = "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1" +
+                           QByteArray(reinterpret_cast<const char*>(u"WordDocument"), 24);
+    WriteDocumentFile(OutputFile::Own(File("old")), old);
+    Install("[ $# -gt 210 ] && exit 0; mkdir -p out; for f in \"$@\"; do case $f in *.docx) cp '" +
+            File("old").toUtf8() + "' out/${f%x};; esac; done");
+    OfficeFileSaver saver(PackageKind::Word);
+    for (int i = 0; i < 210; ++i)
+        saver.Save(letter, OutputFile::Own(folder.filePath(u"%1.doc"_s.arg(i))));
+    saver.Finish();
+    EXPECT_EQ(QDir(folder.path()).entryList({u"*.doc"_s}).size(), 210);
+}
+
 TEST_F(Converter, IsNotGivenGarbage) {
     Install("touch '" + File("started").toUtf8() + "'");
-    WriteDocumentFile(File("a.doc"), "just a text");
+    WriteDocumentFile(OutputFile::Own(File("a.doc")), "just a text");
     EXPECT_THROW(OpenOfficeFile(File("a.doc"), PackageKind::Word), FileError);
     EXPECT_FALSE(QFile::exists(File("started")));
 }
@@ -70,16 +85,16 @@ TEST_F(Converter, RefusesMoreRowsThanAnOldWorkbookHolds) {
     book.Relate(u"book.xml"_s, u"worksheet"_s, u"sheet.xml"_s);
     OfficeFileSaver saver(PackageKind::Excel);
     book.Put(u"sheet.xml"_s, R"(<sheetData><row r="1"/><row r="65536"/></sheetData>)");
-    EXPECT_NO_THROW(saver.Save(book, File("a.xls")));
+    EXPECT_NO_THROW(saver.Save(book, OutputFile::Own(File("a.xls"))));
     book.Put(u"sheet.xml"_s, R"(<sheetData><row r="1"/><row r="65537"/></sheetData>)");
-    EXPECT_THROW(saver.Save(book, File("a.xls")), FileError);
+    EXPECT_THROW(saver.Save(book, OutputFile::Own(File("a.xls"))), FileError);
 }
 
 TEST_F(Converter, FillsAnOldTemplateOnceForManyOldFiles) {
     const QString real = QStandardPaths::findExecutable(u"soffice"_s);
     if (real.isEmpty())
         GTEST_SKIP() << "LibreOffice is not installed";
-    SaveOfficeFile(letter, PackageKind::Word, File("template.doc"));
+    SaveOfficeFile(letter, PackageKind::Word, OutputFile::Own(File("template.doc")));
 
     Install("echo >> '" + File("starts").toUtf8() + "'; exec " + real.toUtf8() + " \"$@\"");
     const Package source = OpenOfficeFile(File("template.doc"), PackageKind::Word);
@@ -87,7 +102,7 @@ TEST_F(Converter, FillsAnOldTemplateOnceForManyOldFiles) {
     for (const char* name : {"-Иванов.doc", "Петров.DOC", "new.docx"}) {
         WordDocument document(source);
         document.Bookmarks().SetText(u"Name"_s, QString::fromUtf8(name));
-        saver.Save(document.ToPackage(), File(name));
+        saver.Save(document.ToPackage(), OutputFile::Own(File(name)));
     }
     saver.Finish();
     EXPECT_EQ(ReadDocumentFile(File("starts")), "\n\n");

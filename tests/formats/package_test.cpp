@@ -74,12 +74,12 @@ TEST(Package, RefusesInWordsWhatItCannotRead) {
 TEST(Package, NeverOverwritesItsTemplateAndKeepsTemporaryFilesPrivate) {
     const QTemporaryDir folder;
     const QString path = folder.filePath(u"a.docx"_s);
-    WriteDocumentFile(path, Archive());
+    WriteDocumentFile(OutputFile::Own(path), Archive());
     QFile::link(path, folder.filePath(u"link.docx"_s));
     const Package package = Package::Open(path, PackageKind::Word);
-    EXPECT_THROW(package.Save(folder.filePath(u"link.docx"_s)), FileError);
-    EXPECT_THROW(package.Save(folder.filePath(u"missing/a.docx"_s)), FileError);
-    package.Save(folder.filePath(u"temp_a.docx"_s));
+    EXPECT_THROW(package.Save(OutputFile::Own(folder.filePath(u"link.docx"_s))), FileError);
+    EXPECT_THROW(package.Save(OutputFile::Own(folder.filePath(u"missing/a.docx"_s))), FileError);
+    package.Save(OutputFile::Own(folder.filePath(u"temp_a.docx"_s)));
     EXPECT_FALSE(QFile::permissions(folder.filePath(u"temp_a.docx"_s)) & QFile::ReadOther);
 }
 

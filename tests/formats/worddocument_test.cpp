@@ -14,7 +14,7 @@ Package Template(const QString& body, const QString& header = {}) {
 
 std::string Describe(WordDocument& document) {
     const QTemporaryDir folder;
-    document.ToPackage().Save(folder.filePath(u"a.docx"_s));
+    document.ToPackage().Save(OutputFile::Own(folder.filePath(u"a.docx"_s)));
     return DescribeDocx(folder.filePath(u"a.docx"_s));
 }
 

@@ -8,6 +8,7 @@
 #include "util/messages.h"
 #include "util/text/numbers.h"
 #include "util/text/quote.h"
+#include "util/values/value.h"
 
 #include <QRegularExpression>
 
@@ -32,11 +33,20 @@ QString FileNameOf(const QString& value, const QString& extension) {
     return stem.count(u'.') == stem.size() ? QString() : name;
 }
 
-QString InFolder(const QString& folder, const QString& name, const RowSource& rows,
-                 const QString& extension) {
-    const QString table = rows.Caption().isEmpty() ? rows.Table() : rows.Caption();
-    return CombinePath(folder.isEmpty() ? GetDataFolder() : folder,
-                       name.isEmpty() ? Cleaned(table) + extension : name);
+QString InFolder(const QString& folder, const QString& name) {
+    return CombinePath(folder.isEmpty() ? GetDataFolder() : folder, name);
+}
+
+QString TableNameOf(const RowSource& rows) {
+    return rows.Caption().isEmpty() ? rows.Table() : rows.Caption();
+}
+
+void Tell(const QString& error, TellFault tell) {
+    const QString text = u"Имя файла по формуле не построилось: ОШИБКА В ФОРМУЛЕ"_s;
+    if (tell == TellFault::InStatusBar)
+        Messages::Installed().ShowNotice(text, 4);
+    else if (tell == TellFault::InBox)
+        Messages::Installed().ShowMessage(text + u"\n\n"_s + error, Messages::Icon::Warning);
 }
 
 QString WithConstants(const QString& formula) {
@@ -91,19 +101,21 @@ QString FormulaOf(const QString& field, const RowSource& rows, const QString& ex
 
 QString BuildFileNameByFormula(const QString& formula, const QString& folder,
                                const SourceRecord& record, const QString& extension,
-                               bool showMessage) {
+                               TellFault tell) {
     const FormulaResult result = record.Evaluate(formula);
-    if (showMessage && !result.error.isEmpty())
-        Messages::Installed().ShowNotice(u"Имя файла по формуле не построилось: ОШИБКА В ФОРМУЛЕ"_s,
-                                         4);
-    return InFolder(folder, FileNameOf(result.value, extension), record.Source(), extension);
+    if (!result.error.isEmpty())
+        Tell(result.error, tell);
+    const QString name = FileNameOf(result.value, extension);
+    const QString key = Values::ToText(record.Key());
+    const QString ownName = Cleaned((TableNameOf(record.Source()) + u' ' + key).trimmed());
+    return InFolder(folder, name.isEmpty() ? ownName + extension : name);
 }
 
 QString BuildFileNameByFormula(const QString& formula, const QString& folder, const RowSource& rows,
-                               const QString& extension, bool showMessage) {
-    const std::optional<SourceRecord> record = rows.Current();
-    return record ? BuildFileNameByFormula(formula, folder, *record, extension, showMessage)
-                  : InFolder(folder, {}, rows, extension);
+                               const QString& extension, TellFault tell) {
+    const std::optional<SourceRecord> record = formula.isEmpty() ? std::nullopt : rows.Current();
+    return record ? BuildFileNameByFormula(formula, folder, *record, extension, tell)
+                  : InFolder(folder, Cleaned(TableNameOf(rows)) + extension);
 }
 
 FormulaResult BuildPathByFormula(const QString& formula, const SourceRecord& record,

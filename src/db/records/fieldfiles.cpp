@@ -1,5 +1,6 @@
 #include "db/records/fieldfiles.h"
 
+#include "data/dbfile.h"
 #include "db/cdb.h"
 #include "db/records/rowsave.h"
 #include "db/records/rowset.h"
@@ -8,6 +9,7 @@
 #include "db/users/rights.h"
 #include "sql/text/sqlname.h"
 #include "util/files/fileerror.h"
+#include "util/files/outputfile.h"
 #include "util/files/paths.h"
 
 #include <QDir>
@@ -18,9 +20,10 @@ using namespace Qt::StringLiterals;
 namespace {
 
 /// Even reading the open database as a file would drop its locks.
-void RefuseDatabase(const QString& path) {
+void RequireNotOpen(const QString& path) {
     CDb& db = CDb::Instance();
-    if (!db.Con().IsOnServer() && IsOrLiesIn(db.DbName(), path))
+    if (!db.Con().IsOnServer() &&
+        (IsOrLiesIn(db.DbName(), path) || DbFile::IsSameFile(db.DbName(), path)))
         throw FileError(u"\"%1\" содержит открытую базу данных"_s.arg(path));
 }
 
@@ -103,7 +106,7 @@ FieldFiles::Outcome FieldFiles::Copy(const NamedFile& file) {
     const QString source = file.Find();
     if (source.isEmpty())
         return Outcome::Missing;
-    RefuseDatabase(source);
+    RequireNotOpen(source);
     m_transfer->Copy(source);
     return Outcome::Done;
 }
@@ -112,7 +115,7 @@ FieldFiles::Outcome FieldFiles::CopyFolder(const NamedFile& folder) const {
     const QString source = folder.Find(true);
     if (source.isEmpty())
         return Outcome::Missing;
-    RefuseDatabase(source);
+    RequireNotOpen(source);
     CopyFolderInto(source, m_folder);
     return Outcome::Done;
 }
@@ -127,7 +130,7 @@ FieldFiles::Outcome FieldFiles::Move(const NamedFile& file) {
         if (!m_transfer->HasCopied(source))
             return Outcome::Missing;
     }
-    RefuseDatabase(source);
+    RequireNoDatabase(source);
     StoreReference(file, m_transfer->Copy(source));
     m_transfer->RemoveOriginal(source);
     return Outcome::Done;
@@ -141,7 +144,6 @@ FieldFiles::Outcome FieldFiles::Delete(const NamedFile& file, bool isFolder) {
     if (path.isEmpty() && !file.Find(!isFolder).isEmpty())
         return Outcome::Skipped;
     if (!path.isEmpty()) {
-        RefuseDatabase(path);
         if (IsOrLiesIn(QDir::homePath(), path))
             throw FileError(u"\"%1\" содержит домашнюю папку пользователя"_s.arg(path));
         RemoveFromDisk(path);

@@ -3,12 +3,15 @@
 #include "grid/table/mygrid.h"
 #include "grid/table/rowsourceof.h"
 #include "ui/controls/find.h"
+#include "ui/controls/value.h"
 #include "ui/forms/dialogparts.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/formposition.h"
+#include "util/files/fileerror.h"
 #include "util/messages.h"
 
 #include <QDialogButtonBox>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QToolButton>
 
@@ -45,6 +48,18 @@ std::optional<SourceRecord> DocumentDialog::CurrentRecord() const {
         return RequireCurrentRecord(*Grid());
     TellTableClosed();
     return {};
+}
+
+std::optional<OutputFile> DocumentDialog::AskForOutput(const QString& path, QLineEdit* box) {
+    std::optional<OutputFile> file;
+    try {
+        file = OutputFile::Ask(path);
+    } catch (const FileError& error) {
+        Messages::Installed().ShowMessage(error.Text(), Messages::Icon::Warning);
+    }
+    if (!file)
+        SetFocusSafe(box, {.selectAll = true});
+    return file;
 }
 
 void DocumentDialog::ShowStoredFileNames() const {

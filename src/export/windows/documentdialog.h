@@ -2,10 +2,12 @@
 
 #include "db/queries/rowsource.h"
 #include "ui/windows/appwindow.h"
+#include "util/files/outputfile.h"
 
 class MyGrid;
 class QAbstractButton;
 class QCheckBox;
+class QLineEdit;
 
 /// A dialog that makes documents of a table's records. The user may go on working in the table
 /// while it is open, so the rows are taken from the grid each time they are needed.
@@ -22,6 +24,9 @@ protected:
     /// These return nothing, and the user has been told why, when there is no table or no record.
     std::optional<RowSource> Rows() const;
     std::optional<SourceRecord> CurrentRecord() const;
+    /// Returns the permission to write the file that the box names. Returns nothing when the user
+    /// keeps an existing file or it may not be replaced, and lets him type another name then.
+    static std::optional<OutputFile> AskForOutput(const QString& path, QLineEdit* box);
     /// Has the grid show what was written into its current record or below it.
     void ShowStoredFileNames() const;
 

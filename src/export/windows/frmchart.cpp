@@ -6,6 +6,7 @@
 #include "export/writers/chartpainter.h"
 #include "grid/table/mygrid.h"
 #include "grid/table/rowsourceof.h"
+#include "ui/boxes/printdialog.h"
 #include "ui/controls/find.h"
 #include "ui/controls/listbox.h"
 #include "ui/controls/lists.h"
@@ -14,7 +15,7 @@
 #include "ui/looks/twips.h"
 #include "ui/windows/formposition.h"
 #include "ui/windows/loadedwindows.h"
-#include "util/files/paths.h"
+#include "util/files/tempfiles.h"
 #include "util/messages.h"
 
 #include <QBoxLayout>
@@ -24,7 +25,6 @@
 #include <QGuiApplication>
 #include <QLabel>
 #include <QPainter>
-#include <QPrintDialog>
 #include <QPrinter>
 #include <QPushButton>
 #include <QScreen>
@@ -274,7 +274,7 @@ void frmChart::ApplyOptions() {
 void frmChart::Print() {
     QPrinter printer(QPrinter::HighResolution);
     printer.setDocName(m_rows.Caption());
-    if (QPrintDialog(&printer, this).exec() == QDialog::Accepted && !PrintChart(m_chart, printer))
+    if (ChoosePrinter(printer, this) && !PrintChart(m_chart, printer))
         Messages::Installed().ShowMessage(u"Не удалось напечатать график."_s,
                                           Messages::Icon::Critical);
 }
@@ -284,8 +284,8 @@ void frmChart::ExportChartToExel() {
         Messages::Installed().ShowStatus(u"Экспорт в Microsoft Excel..."_s);
         // A new name each time, since the workbook before may still be open.
         const QString time = QDateTime::currentDateTime().toString(u"yyyyMMdd_HHmmss");
-        const QString file = CombinePath(GetDataFolder(), u"temp_chart_%1.xlsx"_s.arg(time));
+        const OutputFile file = TempFile(u"temp_chart_%1.xlsx"_s.arg(time));
         SaveChartWorkbook(m_chart, file);
-        OpenDocument(file);
+        OpenDocument(file.Path());
     });
 }

@@ -19,7 +19,6 @@
 #include "ui/windows/loadedwindows.h"
 #include "util/files/paths.h"
 #include "util/messages.h"
-#include "util/text/quote.h"
 
 #include <QBoxLayout>
 #include <QCheckBox>
@@ -181,11 +180,7 @@ void frmExportToCsv::EditFormula() {
         2);
 }
 
-bool frmExportToCsv::ConfirmFile(const QString& file) {
-    Messages& messages = Messages::Installed();
-    if (QFileInfo(file).isFile() &&
-        !messages.AskYesNo(u"Файл %1 уже существует! Заместить его?"_s.arg(QuoteValue(file))))
-        return false;
+bool frmExportToCsv::CheckFile(const QString& file) {
     const QString folder = GetFolderOfPath(file);
     QString problem;
     // The writer makes the last folder.
@@ -195,7 +190,7 @@ bool frmExportToCsv::ConfirmFile(const QString& file) {
         problem = u"Укажите имя файла, а не только папку."_s;
     else
         return true;
-    messages.ShowMessage(problem, Messages::Icon::Warning, u"Экспорт в CSV"_s);
+    Messages::Installed().ShowMessage(problem, Messages::Icon::Warning, u"Экспорт в CSV"_s);
     SetFocusSafe(txtFile, {.selectAll = true});
     return false;
 }
@@ -205,11 +200,14 @@ void frmExportToCsv::Accept() {
     const QString file = File();
     const QString target = (GetFileExtension(file) + u" файл"_s).trimmed();
     if (!rows || !AgreesToExport(rows->Caption(), target, Grid()->RecordCount()) ||
-        !ConfirmFile(file))
+        !CheckFile(file))
+        return;
+    const std::optional<OutputFile> output = AskForOutput(file, txtFile);
+    if (!output)
         return;
     hide();
     const CsvExport options{
-        .file = file,
+        .file = *output,
         .separator = cboDelimiter->Text(),
         .captions = chkFieldsHeaders->isChecked(),
         .totals = chkFieldsFooters->isChecked() && chkFieldsFooters->isEnabled(),

@@ -21,7 +21,7 @@ private:
     QString File() const;
     void ChooseFile();
     void EditFormula();
-    bool ConfirmFile(const QString& file);
+    bool CheckFile(const QString& file);
     void Accept() override;
     void Unloading() override;
 

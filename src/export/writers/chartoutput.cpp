@@ -58,7 +58,7 @@ bool PrintChart(const ChartData& chart, QPrinter& printer) {
     return true;
 }
 
-void SaveChartWorkbook(const ChartData& chart, const QString& path) {
+void SaveChartWorkbook(const ChartData& chart, const OutputFile& file) {
     const int lastRow = int(chart.RecordCount()) + 1;
     Worksheet::CheckFits({lastRow, 1});
     Workbook book;
@@ -77,5 +77,5 @@ void SaveChartWorkbook(const ChartData& chart, const QString& path) {
         sheetChart.series.push_back({series.name, {{2, column}, {lastRow, column}}});
     }
     book.AddChartSheet(sheetChart, sheet);
-    book.Save(path);
+    book.Save(file);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "export/writers/chartdata.h"
+#include "util/files/outputfile.h"
 
 class QPrinter;
 
@@ -10,4 +11,4 @@ class QPrinter;
 
 /// Writes a workbook with a column for each series and a sheet with their chart. Steps and pies
 /// become columns there. The chart must have records. Throws FileError.
-void SaveChartWorkbook(const ChartData& chart, const QString& path);
+void SaveChartWorkbook(const ChartData& chart, const OutputFile& file);

@@ -130,13 +130,13 @@ bool ExportToCsv(const RowSource& rows, const CsvExport& options) {
     bool inUtf8 = false;
     const bool written = RunDocumentJob(u"ExportToCsv"_s, [&] {
         messages.ShowStatus(u"Идет экспорт..."_s);
-        QDir().mkdir(QFileInfo(options.file).absolutePath());
+        QDir().mkdir(QFileInfo(options.file.Path()).absolutePath());
         CsvWriter writer(rows, options);
         if (!writer.Write(CsvEncoding::CodePage1251))
             inUtf8 = writer.Write(CsvEncoding::Utf8);
         if (options.openAfter) {
             messages.ShowStatus(u"Открываем..."_s);
-            OpenAsText(options.file);
+            OpenAsText(options.file.Path());
         }
     });
     if (inUtf8)

@@ -1,9 +1,10 @@
 #pragma once
 
 #include "db/queries/rowsource.h"
+#include "util/files/outputfile.h"
 
 struct CsvExport {
-    QString file;
+    OutputFile file;
     /// "Tab" stands for the tab character, an empty text for ";".
     QString separator = QStringLiteral(";");
     bool captions = true;

@@ -9,7 +9,6 @@
 #include "util/text/russian.h"
 
 #include <QDir>
-#include <QFileInfo>
 
 #include <algorithm>
 
@@ -64,14 +63,14 @@ QString DefaultTemplate(const RowSource& table) {
 }  // namespace
 
 QString CreateHtmlTemplate(const RowSource& table, const QString& file) {
-    Messages& messages = Messages::Installed();
-    if (QFileInfo::exists(file) &&
-        !messages.AskDestructive(u"Файл '%1' уже существует! Заместить его?"_s.arg(file)))
-        return file;
     const bool made = RunDocumentJob(u"CreateHtmlTemplate"_s, [&] {
-        messages.ShowStatus(u"Создаем файл-шаблон %1..."_s.arg(GetFileNameOfPath(file, true)));
+        const std::optional<OutputFile> output = OutputFile::Ask(file);
+        if (!output)
+            return;
+        Messages::Installed().ShowStatus(
+            u"Создаем файл-шаблон %1..."_s.arg(GetFileNameOfPath(file, true)));
         QDir().mkdir(GetFolderOfPath(file));
-        SaveHtml(DefaultTemplate(table), file);
+        SaveHtml(DefaultTemplate(table), *output);
     });
     return made ? file : QString();
 }

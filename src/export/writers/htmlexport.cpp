@@ -54,7 +54,7 @@ bool ExportToHtml(const RowSource& rows, const std::optional<SourceRecord>& reco
     const QString templatePath = isPlain ? QString() : FindDataFile(options.templatePath);
     const QString problem = !isPlain && templatePath.isEmpty()
                                 ? u"Файл-шаблон \"%1\" не найден!"_s.arg(options.templatePath)
-                                : OwnTemplateProblem(options.file, templatePath);
+                                : OwnTemplateProblem(options.file.Path(), templatePath);
     if (!problem.isEmpty()) {
         messages.ShowMessage(problem, Messages::Icon::Warning);
         return false;
@@ -64,9 +64,9 @@ bool ExportToHtml(const RowSource& rows, const std::optional<SourceRecord>& reco
         const QString page =
             isPlain ? PlainPage(rows)
                     : FilledTemplate(ReadFileLines(templatePath), rows, record, options);
-        QDir().mkdir(QFileInfo(options.file).absolutePath());
+        QDir().mkdir(QFileInfo(options.file.Path()).absolutePath());
         SaveHtml(page, options.file);
         if (options.openAfter)
-            OpenDocument(options.file);
+            OpenDocument(options.file.Path());
     });
 }

@@ -1,9 +1,10 @@
 #pragma once
 
 #include "db/queries/rowsource.h"
+#include "util/files/outputfile.h"
 
 struct HtmlExport {
-    QString file;
+    OutputFile file;
     /// Empty for a plain page with all rows. A relative path is also looked for in the data folder.
     QString templatePath = {};
     bool openAfter = false;

@@ -290,9 +290,9 @@ void Package::RefuseOwnTemplate(const QString& path) const {
             u"Нельзя сохранить документ в файл его шаблона «%1». Укажите другое имя."_s.arg(path));
 }
 
-void Package::Save(const QString& path) const {
-    RefuseOwnTemplate(path);
-    WriteDocumentFile(path, ToBytes());
+void Package::Save(const OutputFile& file) const {
+    RefuseOwnTemplate(file.Path());
+    WriteDocumentFile(file, ToBytes());
 }
 
 bool IsCompoundFile(QByteArrayView bytes) {
@@ -314,10 +314,10 @@ QByteArray ReadDocumentFile(const QString& path) {
     return file.readAll();
 }
 
-void WriteDocumentFile(const QString& path, const QByteArray& bytes) {
-    FileReplacement file(path);
-    if (QFileInfo(path).fileName().startsWith(u"temp_"))
-        file.KeepPrivate();
-    file.Write(bytes);
-    file.Commit();
+void WriteDocumentFile(const OutputFile& file, const QByteArray& bytes) {
+    FileReplacement replacement(file);
+    if (QFileInfo(file.Path()).fileName().startsWith(u"temp_"))
+        replacement.KeepPrivate();
+    replacement.Write(bytes);
+    replacement.Commit();
 }

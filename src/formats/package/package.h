@@ -3,6 +3,7 @@
 #include "formats/package/picture.h"
 #include "formats/package/xml.h"
 #include "formats/package/zip.h"
+#include "util/files/outputfile.h"
 
 #include <QHash>
 #include <QStringList>
@@ -66,7 +67,7 @@ public:
     QByteArray ToBytes() const;
     /// Refuses to overwrite the file that the package was opened from. After a failure the old
     /// file is as it was.
-    void Save(const QString& path) const;
+    void Save(const OutputFile& file) const;
     /// Throws when `path` is the file that the package was opened from.
     void RefuseOwnTemplate(const QString& path) const;
     [[noreturn]] void FailAsDamaged() const;
@@ -101,4 +102,4 @@ bool IsEncryptedPackage(const QByteArray& bytes);
 /// Throws FileError when the file can't be read.
 QByteArray ReadDocumentFile(const QString& path);
 /// Writes the whole file or nothing. Files named "temp_…" can be read by their owner only.
-void WriteDocumentFile(const QString& path, const QByteArray& bytes);
+void WriteDocumentFile(const OutputFile& file, const QByteArray& bytes);

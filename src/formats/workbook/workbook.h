@@ -25,7 +25,7 @@ public:
 
     /// Returns the package with all that has been written so far.
     const Package& ToPackage();
-    void Save(const QString& path) { ToPackage().Save(path); }
+    void Save(const OutputFile& file) { ToPackage().Save(file); }
 
 private:
     friend class Worksheet;

@@ -92,12 +92,16 @@ std::optional<FieldsConfig> ChooseFieldsConfig(const QString& table) {
 }
 
 void SaveFieldsConfig(const FieldsConfig& config, const QString& caption) {
-    const QString path = ShowDialogSave(
-        {.fileName = CleanFileName(caption) + u"_поля.ini"_s, .filter = u"Все файлы (*.*)|*.*"_s});
+    const QString path = ShowDialogSave({.fileName = CleanFileName(caption) + u"_поля.ini"_s,
+                                         .filter = u"Все файлы (*.*)|*.*"_s,
+                                         .confirmOverwrite = false});
     if (path.isEmpty())
         return;
     try {
-        FileReplacement file(path);
+        const std::optional<OutputFile> output = OutputFile::Ask(path);
+        if (!output)
+            return;
+        FileReplacement file(*output);
         file.Write(config.ToText().toUtf8());
         file.Commit();
         Remember(config.table, path);

@@ -61,7 +61,8 @@ bool SaveListFile(const ListFile& lists, const QString& fileName) {
     if (path.isEmpty())
         return false;
     try {
-        FileReplacement file(path);
+        // The dialog has asked already whether to replace the file.
+        FileReplacement file(OutputFile::Own(path));
         file.Write(lists.ToText().toUtf8());
         file.Commit();
         return true;

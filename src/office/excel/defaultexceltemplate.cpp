@@ -43,17 +43,16 @@ QString CreateExcelTemplate(const RowSource& table, const QString& file) {
     QString path = FromStoredPath(file);
     if (path.endsWith(".xls"_L1, Qt::CaseInsensitive))
         path = path.chopped(4) + u".xlsx"_s;
-    if (QFile::exists(path) &&
-        !messages.AskDestructive(u"Файл '%1' уже существует! Заместить его?"_s.arg(path)))
-        return path;
-
     const bool made = RunDocumentJob(u"CreateExcelTemplate"_s, [&] {
+        const std::optional<OutputFile> output = OutputFile::Ask(path);
+        if (!output)
+            return;
         messages.ShowStatus(u"Создаем файл-шаблон \"%1\"..."_s.arg(GetFileNameOfPath(path, true)));
         Workbook book;
         WritePlaceholders(book.ActiveSheet(), table);
         messages.ShowStatus(u"Сохраняем..."_s);
         QDir().mkdir(GetFolderOfPath(path));
-        book.Save(path);
+        book.Save(*output);
     });
     return made ? path : QString();
 }

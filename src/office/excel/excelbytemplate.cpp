@@ -20,7 +20,7 @@ FilledTemplate Fill(Package model, const SourceRecord& record, const SheetTableO
 }  // namespace
 
 QString ExportToExcelByTemplate(const SourceRecord& record, const QString& templateName,
-                                const QString& file, const ExcelTemplateOptions& options) {
+                                const OutputFile& file, const ExcelTemplateOptions& options) {
     return TemplateJob{PackageKind::Excel, templateName}.MakeOne(
         file, options.openAfter,
         [&](Package model) { return Fill(std::move(model), record, options.tables); });

@@ -124,7 +124,7 @@ private:
     int m_captionsRow = 1;
 };
 
-void Save(Workbook& book, const QString& file) {
+void Save(Workbook& book, const OutputFile& file) {
     try {
         SaveOfficeFile(book.ToPackage(), PackageKind::Excel, file);
     } catch (const FileError& error) {
@@ -137,8 +137,7 @@ void Save(Workbook& book, const QString& file) {
 }  // namespace
 
 bool ExportTableToExcel(const RowSource& rows, const ExcelExport& options) {
-    const QString file = FromStoredPath(options.file);
-    const QString folder = GetFolderOfPath(file);
+    const QString folder = GetFolderOfPath(options.file.Path());
     if (!QDir(folder).exists() && !QDir().mkdir(folder)) {
         Messages::Installed().ShowMessage(u"Папка \"%1\" не найдена!"_s.arg(folder),
                                           Messages::Icon::Information);
@@ -148,8 +147,8 @@ bool ExportTableToExcel(const RowSource& rows, const ExcelExport& options) {
     return RunDocumentJob(u"ExportTableToExcel"_s, [&] {
         Workbook book;
         TableWriter(book.ActiveSheet(), rows, options).Write();
-        Save(book, file);
+        Save(book, options.file);
         if (options.openAfter)
-            OpenDocument(file);
+            OpenDocument(options.file.Path());
     });
 }

@@ -1,11 +1,12 @@
 #pragma once
 
 #include "db/queries/rowsource.h"
+#include "util/files/outputfile.h"
 
 #include <QStringList>
 
 struct ExcelExport {
-    QString file;
+    OutputFile file;
     bool openAfter = false;
     bool landscape = false;
     QString caption = {};

@@ -22,9 +22,11 @@ QString SettingOf(const QString& table) {
     return u"%1.%2.Documents"_s.arg(CDb::Instance().UserID()).arg(table);
 }
 
-/// Returns the file to link: the one that was written, or an empty text after a failure.
+/// Returns the file to link: the one that was written, or an empty text after a failure or when the
+/// user kept the old one.
 QString MakeOne(const PacketDocument& document, const SourceRecord& record) {
-    const QString file = FullDocumentPath(document.file);
+    const QString file =
+        WithEndingOfTemplate(FullDocumentPath(document.file), document.templateName);
     const std::optional<DocumentKind> kind = KindOfTemplate(document.templateName);
     if (!kind) {
         TellUnknownKind(document.templateName);
@@ -34,13 +36,13 @@ QString MakeOne(const PacketDocument& document, const SourceRecord& record) {
     if (file.startsWith(GetDocumentsFolder()))
         QDir().mkdir(GetDocumentsFolder());
     const bool isHtml = kind == DocumentKind::Html;
-    return MakeDocumentByTemplate(record, {.table = record.DbTable(),
-                                           .kind = *kind,
-                                           .templateName = document.templateName,
-                                           .output = file,
-                                           .openAfter = document.openAfter,
-                                           .subTableHeaders = isHtml,
-                                           .subTableFooters = isHtml});
+    return MakeOrKeepDocument(record, {.table = record.DbTable(),
+                                       .kind = *kind,
+                                       .templateName = document.templateName,
+                                       .output = file,
+                                       .openAfter = document.openAfter,
+                                       .subTableHeaders = isHtml,
+                                       .subTableFooters = isHtml});
 }
 
 }  // namespace

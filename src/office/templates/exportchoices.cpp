@@ -89,10 +89,10 @@ bool ExportChoices::StoreCaptionFormula(const QString& formula) const {
     return SaveRegSetting(KeyOf(*this, u"DocumentCaptionFormula"), formula);
 }
 
-bool ExportTable(const RowSource& rows, const ExportChoices& choices) {
+bool ExportTable(const RowSource& rows, const ExportChoices& choices, const OutputFile& file) {
     if (choices.kind == DocumentKind::Word)
         return ExportTableToWord(
-            rows, {.file = choices.file,
+            rows, {.file = file,
                    .openAfter = choices.openAfter,
                    .landscape = choices.landscape,
                    .caption = TitleOf(choices.caption, rows),
@@ -103,7 +103,7 @@ bool ExportTable(const RowSource& rows, const ExportChoices& choices) {
                    .subTableRows = {choices.subTableHeaders, choices.subTableFooters},
                    .subTableCaptions = choices.subTableCaptions,
                    .rules = choices.rules});
-    return ExportTableToExcel(rows, {.file = choices.file,
+    return ExportTableToExcel(rows, {.file = file,
                                      .openAfter = choices.openAfter,
                                      .landscape = choices.landscape,
                                      .caption = TitleOf(choices.caption, rows),

@@ -3,6 +3,7 @@
 #include "db/queries/rowsource.h"
 #include "office/templates/documentkind.h"
 #include "office/word/exportfieldrules.h"
+#include "util/files/outputfile.h"
 
 /// How a table is exported to Word or to Excel. The choices are stored on this machine.
 struct ExportChoices {
@@ -39,4 +40,5 @@ struct ExportChoices {
 };
 
 /// Returns false after a failure, which the user was told.
-[[nodiscard]] bool ExportTable(const RowSource& rows, const ExportChoices& choices);
+[[nodiscard]] bool ExportTable(const RowSource& rows, const ExportChoices& choices,
+                               const OutputFile& file);

@@ -42,9 +42,10 @@ SheetTableOptions SheetTables(const TemplateChoices& choices) {
             .subTableFooters = choices.subTableFooters};
 }
 
-QString MakeHtmlPage(const SourceRecord& record, const TemplateChoices& choices) {
+QString MakeHtmlPage(const SourceRecord& record, const TemplateChoices& choices,
+                     const OutputFile& file) {
     Messages::Installed().ShowStatus(u"Экспорт в формат HTML..."_s);
-    const HtmlExport options{.file = choices.output,
+    const HtmlExport options{.file = file,
                              .templatePath = FindDocumentTemplate(choices.templateName),
                              .openAfter = choices.openAfter,
                              .captions = choices.subTableHeaders,
@@ -52,7 +53,14 @@ QString MakeHtmlPage(const SourceRecord& record, const TemplateChoices& choices)
     const bool made =
         !options.templatePath.isEmpty() && ExportToHtml(record.Source(), record, options);
     Messages::Installed().ShowStatus(u"Готово"_s);
-    return made ? options.file : QString();
+    return made ? file.Path() : QString();
+}
+
+/// "5.docx" becomes "5, Справка.docx".
+QString WithNameOfTemplate(const QString& path, const QString& templateName) {
+    const QString extension = ExtensionOf(path);
+    return path.chopped(extension.size()) + u", "_s + GetFileNameOfPath(templateName, false) +
+           extension;
 }
 
 }  // namespace
@@ -92,36 +100,51 @@ bool TemplateChoices::StoreFormula(const QString& formula) const {
     return CDb::Instance().UpdateDbSetting(SettingOf(*this, u"FileFormula"), formula);
 }
 
-QString MakeDocumentByTemplate(const SourceRecord& record, const TemplateChoices& choices) {
+QString MakeDocumentByTemplate(const SourceRecord& record, const TemplateChoices& choices,
+                               const OutputFile& file) {
     if (choices.kind == DocumentKind::Html)
-        return MakeHtmlPage(record, choices);
+        return MakeHtmlPage(record, choices, file);
     Messages::Installed().ShowStatus(u"Экспорт в Microsoft %1..."_s.arg(KindName(choices.kind)));
-    const QString file = choices.kind == DocumentKind::Word
-                             ? ExportToWordByTemplate(record, choices.templateName, choices.output,
+    const QString made = choices.kind == DocumentKind::Word
+                             ? ExportToWordByTemplate(record, choices.templateName, file,
                                                       {WordTables(choices), choices.openAfter})
-                             : ExportToExcelByTemplate(record, choices.templateName, choices.output,
+                             : ExportToExcelByTemplate(record, choices.templateName, file,
                                                        {SheetTables(choices), choices.openAfter});
     Messages::Installed().ShowStatus(u"Готово"_s);
-    return file;
+    return made;
+}
+
+QString MakeOrKeepDocument(const SourceRecord& record, const TemplateChoices& choices) {
+    std::optional<OutputFile> file;
+    std::ignore = RunDocumentJob(u"MakeOrKeepDocument"_s, [&] {
+        file = OutputFile::Ask(choices.output);
+        if (!file && choices.openAfter)
+            OpenDocument(choices.output);
+    });
+    return file ? MakeDocumentByTemplate(record, choices, *file) : QString();
 }
 
 bool MakeDocumentForEachRecord(const RowSource& rows, const TemplateChoices& choices) {
+    const QString extension = KindExtension(choices.kind);
     const auto fileOf = [&](const SourceRecord& record) {
-        return BuildFileNameByFormula(choices.fileFormula, choices.output, record,
-                                      KindExtension(choices.kind));
+        return BuildFileNameByFormula(choices.fileFormula, choices.output, record, extension);
     };
+    // A faulty formula is told once.
+    BuildFileNameByFormula(choices.fileFormula, choices.output, rows.Record(0), extension,
+                           TellFault::InBox);
     return choices.kind == DocumentKind::Word
                ? ExportEachToWordByTemplate(rows, choices.templateName, fileOf, WordTables(choices))
                : ExportEachToExcelByTemplate(rows, choices.templateName, fileOf,
                                              SheetTables(choices));
 }
 
-QString MakePageForEachRecord(const RowSource& rows, const TemplateChoices& choices) {
-    return ExportPagesToWordByTemplate(rows, choices.templateName, choices.output,
+QString MakePageForEachRecord(const RowSource& rows, const TemplateChoices& choices,
+                              const OutputFile& file) {
+    return ExportPagesToWordByTemplate(rows, choices.templateName, file,
                                        {.subTables = WordTables(choices), .openAfter = true});
 }
 
-void MakeDocumentAtOnce(const SourceRecord& record, const QString& templateName) {
+void MakeDocumentAtOnce(const SourceRecord& record, const QString& templateName, NamedBy namedBy) {
     const std::optional<DocumentKind> kind = KindOfTemplate(templateName);
     if (!kind)
         return TellUnknownKind(templateName);
@@ -129,12 +152,16 @@ void MakeDocumentAtOnce(const SourceRecord& record, const QString& templateName)
     QString formula = TemplateChoices::Load(record.DbTable(), *kind).fileFormula;
     if (formula.isEmpty())
         formula = NumberFileFormula(record.Source(), extension);
+    const QString path = WithEndingOfTemplate(
+        BuildFileNameByFormula(formula, GetDocumentsFolder(), record, extension, TellFault::InBox),
+        templateName);
     const bool hasFullTables = kind != DocumentKind::Excel;
-    MakeDocumentByTemplate(
-        record, {.table = record.DbTable(),
-                 .kind = *kind,
-                 .templateName = templateName,
-                 .output = BuildFileNameByFormula(formula, GetDocumentsFolder(), record, extension),
-                 .subTableHeaders = hasFullTables,
-                 .subTableFooters = hasFullTables});
+    MakeOrKeepDocument(
+        record,
+        {.table = record.DbTable(),
+         .kind = *kind,
+         .templateName = templateName,
+         .output = namedBy == NamedBy::Formula ? path : WithNameOfTemplate(path, templateName),
+         .subTableHeaders = hasFullTables,
+         .subTableFooters = hasFullTables});
 }

@@ -2,6 +2,7 @@
 
 #include "db/queries/rowsource.h"
 #include "office/templates/documentkind.h"
+#include "util/files/outputfile.h"
 
 /// How one user makes documents of one kind from one table. The choices are settings of the
 /// database, and those that he lacks are the administrator's.
@@ -33,13 +34,21 @@ struct TemplateChoices {
     [[nodiscard]] bool StoreFormula(const QString& formula) const;
 };
 
-/// Makes the document of one record at `choices.output`, whatever the choices say about all
-/// records. Returns the file that was written, or an empty text after a failure, which was told.
-QString MakeDocumentByTemplate(const SourceRecord& record, const TemplateChoices& choices);
+/// Makes the document of one record, whatever the choices say about all records. Returns the file
+/// that was written, or an empty text after a failure, which was told.
+QString MakeDocumentByTemplate(const SourceRecord& record, const TemplateChoices& choices,
+                               const OutputFile& file);
+/// Makes it at `choices.output`, but asks before it replaces a document. When the user keeps the
+/// old one, that is opened in place of the new one, and the result is empty.
+QString MakeOrKeepDocument(const SourceRecord& record, const TemplateChoices& choices);
 /// Makes a file for each record in the folder `choices.output`, named by the formula.
 [[nodiscard]] bool MakeDocumentForEachRecord(const RowSource& rows, const TemplateChoices& choices);
-/// Makes the file `choices.output` with a page for each record, and opens it.
-QString MakePageForEachRecord(const RowSource& rows, const TemplateChoices& choices);
+/// Makes a file with a page for each record, and opens it.
+QString MakePageForEachRecord(const RowSource& rows, const TemplateChoices& choices,
+                              const OutputFile& file);
 
-/// Makes the record's document in the documents folder and opens it, without a question.
-void MakeDocumentAtOnce(const SourceRecord& record, const QString& templateName);
+/// How a record's document is named, when several templates of one kind share the table's formula.
+enum class NamedBy { Formula, FormulaAndTemplate };
+/// Makes the record's document in the documents folder and opens it.
+void MakeDocumentAtOnce(const SourceRecord& record, const QString& templateName,
+                        NamedBy namedBy = NamedBy::Formula);

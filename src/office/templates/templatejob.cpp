@@ -27,11 +27,10 @@ void ShowUnresolved(const QStringList& placeholders, PackageKind kind) {
 
 }  // namespace
 
-QString TemplateJob::MakeOne(const QString& file, bool openAfter,
+QString TemplateJob::MakeOne(const OutputFile& file, bool openAfter,
                              const std::function<FilledTemplate(Package)>& fill) const {
     const QString templatePath = FindDocumentTemplate(templateName);
-    const QString output = WithEndingOfTemplate(FromStoredPath(file), templatePath);
-    if (templatePath.isEmpty() || file.trimmed().isEmpty() || !PrepareDocumentFolder(output))
+    if (templatePath.isEmpty() || !PrepareDocumentFolder(file.Path()))
         return {};
     const bool made = RunDocumentJob(PlaceOf(kind), [&] {
         Package model = OpenTemplate(templatePath, kind);
@@ -39,11 +38,11 @@ QString TemplateJob::MakeOne(const QString& file, bool openAfter,
         const FilledTemplate filled = fill(std::move(model));
         ShowUnresolved(filled.unresolved, kind);
         Messages::Installed().ShowStatus(u"Сохраняем..."_s);
-        SaveOfficeFile(filled.package, kind, output);
+        SaveOfficeFile(filled.package, kind, file);
         if (openAfter)
-            OpenDocument(output);
+            OpenDocument(file.Path());
     });
-    return made ? output : QString();
+    return made ? file.Path() : QString();
 }
 
 bool TemplateJob::MakeEach(
@@ -54,20 +53,25 @@ bool TemplateJob::MakeEach(
         return false;
     bool hasFolder = true;
     const bool finished = RunDocumentJob(PlaceOf(kind), [&] {
+        RunFileNames names;
+        QStringList paths;
+        for (qint64 row = 0; row < source.RowCount(); ++row)
+            paths += names.Take(WithEndingOfTemplate(fileOf(source.Record(row)), templatePath));
+        const std::vector<std::optional<OutputFile>> files = OutputFile::Ask(paths);
+
         const Package model = OpenTemplate(templatePath, kind);
         OfficeFileSaver saver(kind);
-        RunFileNames names;
         RunProgress progress(fillingStatus, source.RowCount());
         QStringList unresolved;
         for (qint64 row = 0; row < source.RowCount(); ++row) {
-            const SourceRecord record = source.Record(row);
-            const QString file = names.Take(WithEndingOfTemplate(fileOf(record), templatePath));
-            hasFolder = PrepareDocumentFolder(file);
+            if (!files[row])
+                continue;
+            hasFolder = PrepareDocumentFolder(files[row]->Path());
             if (!hasFolder)
                 break;
-            const FilledTemplate filled = fill(model, record);
+            const FilledTemplate filled = fill(model, source.Record(row));
             unresolved = filled.unresolved;
-            saver.Save(filled.package, file);
+            saver.Save(filled.package, *files[row]);
             progress.Show(row + 1);
         }
         Messages::Installed().ShowStatus(u"Сохраняем..."_s);

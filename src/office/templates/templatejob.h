@@ -2,6 +2,7 @@
 
 #include "db/queries/rowsource.h"
 #include "formats/package/package.h"
+#include "util/files/outputfile.h"
 
 #include <QString>
 #include <QStringList>
@@ -23,9 +24,10 @@ struct TemplateJob {
     QString templateName;
 
     /// Returns the path that was written, or an empty text after a failure.
-    QString MakeOne(const QString& file, bool openAfter,
+    QString MakeOne(const OutputFile& file, bool openAfter,
                     const std::function<FilledTemplate(Package model)>& fill) const;
-    /// Makes a file for each record, and returns whether all were made.
+    /// Makes a file for each record but those whose file the user keeps. Returns false after a
+    /// failure.
     bool MakeEach(
         const RowSource& source, const std::function<QString(const SourceRecord&)>& fileOf,
         const std::function<FilledTemplate(Package model, const SourceRecord&)>& fill) const;

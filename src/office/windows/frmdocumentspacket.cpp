@@ -178,7 +178,8 @@ void frmDocumentsPacket::ChooseFile(GridColumn& column) {
             : ShowDialogSave({.title = u"Укажите имя файла"_s,
                               .fileName = column.Text(),
                               .filter = AllFiles,
-                              .initialFolder = GetDocumentsFolder()});
+                              .initialFolder = GetDocumentsFolder(),
+                              .confirmOverwrite = false});
     if (!file.isEmpty())
         m_editor->SetCell(column.DataField(), file);
 }

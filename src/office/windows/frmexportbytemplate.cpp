@@ -15,7 +15,6 @@
 #include "ui/looks/icons.h"
 #include "util/files/paths.h"
 #include "util/messages.h"
-#include "util/text/quote.h"
 #include "util/text/trim.h"
 
 #include <QCheckBox>
@@ -161,8 +160,8 @@ void frmExportByTemplate::ShowChoices(const RowSource& rows) {
     const QString extension = KindExtension(m_choices.kind);
     if (m_choices.fileFormula.isEmpty())
         m_choices.fileFormula = NumberFileFormula(rows, extension);
-    m_proposedFile =
-        BuildFileNameByFormula(m_choices.fileFormula, GetDocumentsFolder(), rows, extension, true);
+    m_proposedFile = BuildFileNameByFormula(m_choices.fileFormula, GetDocumentsFolder(), rows,
+                                            extension, TellFault::InStatusBar);
     ShowCommonChoices();
     txtFileOrFolder->setText(m_proposedFile);
     chkEachRecord->setChecked(m_choices.eachRecord);
@@ -290,12 +289,8 @@ bool frmExportByTemplate::CheckTemplate() {
     return false;
 }
 
-bool frmExportByTemplate::CheckOutput(const QString& output) {
-    const bool isFine =
-        (!QFileInfo(output).isFile() ||
-         Messages::Installed().AskDestructive(
-             u"Файл %1 уже существует! Заместить его?"_s.arg(QuoteValue(output)))) &&
-        PrepareDocumentFolder(output);
+bool frmExportByTemplate::CheckFolder(const QString& output) {
+    const bool isFine = PrepareDocumentFolder(output);
     if (!isFine)
         SetFocusSafe(txtFileOrFolder, {.selectAll = true});
     return isFine;
@@ -303,7 +298,7 @@ bool frmExportByTemplate::CheckOutput(const QString& output) {
 
 QString frmExportByTemplate::NameInOutputFolder(const SourceRecord& record) const {
     return BuildFileNameByFormula(m_choices.fileFormula, GetFolderOfPath(Chosen().output), record,
-                                  KindExtension(m_choices.kind));
+                                  KindExtension(m_choices.kind), TellFault::InBox);
 }
 
 void frmExportByTemplate::MakeOneDocument() {
@@ -321,11 +316,13 @@ void frmExportByTemplate::MakeOneDocument() {
     txtFileOrFolder->setText(chosen.output);
     if (isProposed)
         m_proposedFile = chosen.output;
-    if (!CheckOutput(chosen.output))
+    const std::optional<OutputFile> output =
+        CheckFolder(chosen.output) ? AskForOutput(chosen.output, txtFileOrFolder) : std::nullopt;
+    if (!output)
         return;
 
     hide();
-    const QString file = MakeDocumentByTemplate(*record, chosen);
+    const QString file = MakeDocumentByTemplate(*record, chosen, *output);
     if (file.isEmpty())
         return;
     if (SaveFileNameToField(file, chosen.saveFileNameInField, *record))
@@ -336,7 +333,7 @@ void frmExportByTemplate::MakeOneDocument() {
 
 void frmExportByTemplate::MakeFiles(const RowSource& rows) {
     const TemplateChoices chosen = Chosen();
-    if (!CheckOutput(chosen.output))
+    if (!CheckFolder(chosen.output))
         return;
     hide();
     if (MakeDocumentForEachRecord(rows, chosen))
@@ -344,10 +341,13 @@ void frmExportByTemplate::MakeFiles(const RowSource& rows) {
 }
 
 void frmExportByTemplate::MakePages(const RowSource& rows) {
-    TemplateChoices chosen = Chosen();
-    chosen.output = WithEndingOfTemplate(NameInOutputFolder(rows.Record(0)), chosen.templateName);
-    if (!CheckOutput(chosen.output))
+    const TemplateChoices chosen = Chosen();
+    const QString path =
+        WithEndingOfTemplate(NameInOutputFolder(rows.Record(0)), chosen.templateName);
+    const std::optional<OutputFile> output =
+        CheckFolder(path) ? AskForOutput(path, txtFileOrFolder) : std::nullopt;
+    if (!output)
         return;
     hide();
-    MakePageForEachRecord(rows, chosen);
+    MakePageForEachRecord(rows, chosen, *output);
 }

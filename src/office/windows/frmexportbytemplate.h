@@ -28,7 +28,7 @@ private:
 
     void Accept() override;
     bool CheckTemplate();
-    bool CheckOutput(const QString& output);
+    bool CheckFolder(const QString& output);
     QString NameInOutputFolder(const SourceRecord& record) const;
     void MakeOneDocument();
     void MakeFiles(const RowSource& rows);

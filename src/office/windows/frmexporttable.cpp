@@ -247,8 +247,8 @@ void frmExportTable::ShowChoices(const RowSource& rows) {
     const QString extension = KindExtension(m_choices.kind);
     if (m_choices.fileFormula.isEmpty())
         m_choices.fileFormula = TextFileFormula(rows, extension);
-    txtFile->setText(
-        BuildFileNameByFormula(m_choices.fileFormula, m_choices.file, rows, extension, true));
+    txtFile->setText(BuildFileNameByFormula(m_choices.fileFormula, m_choices.file, rows, extension,
+                                            TellFault::InStatusBar));
     txtDocumentCaption->setText(m_choices.caption);
     (m_choices.landscape ? optOrientLandscape : optOrientPortrait)->setChecked(true);
     for (const auto& [box, choice] : m_boxes)
@@ -294,10 +294,12 @@ void frmExportTable::FollowSubTables() {
 }
 
 void frmExportTable::ChooseFile() {
+    // Replacing a file is asked about at OK.
     const QString file = ShowDialogSave({.title = {},
                                          .fileName = txtFile->text(),
                                          .filter = KindFileFilter(m_choices.kind),
-                                         .focusControl = txtFile});
+                                         .focusControl = txtFile,
+                                         .confirmOverwrite = false});
     if (!file.isEmpty())
         txtFile->setText(file);
 }
@@ -350,8 +352,11 @@ void frmExportTable::Accept() {
         chosen.file = BuildFileNameByFormula({}, folder, *rows, KindExtension(chosen.kind));
     else if (KindOfTemplate(chosen.file) != chosen.kind)
         chosen.file += KindExtension(chosen.kind);
+    const std::optional<OutputFile> output = AskForOutput(chosen.file, txtFile);
+    if (!output)
+        return;
     hide();
-    if (ExportTable(*rows, chosen) && !chosen.openAfter)
+    if (ExportTable(*rows, chosen, *output) && !chosen.openAfter)
         messages.ShowNotice(u"Документ создан"_s, 2);
 }
 

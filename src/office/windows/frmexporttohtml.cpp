@@ -65,15 +65,16 @@ QGridLayout* MakeFrame(const char* name) {
     return new QGridLayout(frame);
 }
 
-/// The file need not exist, since a template can be made afterwards.
-QString AskForPage(QLineEdit& box, const QString& folder, bool isOutput) {
+/// The file need not exist, since a template can be made afterwards. Replacing an output is asked
+/// about at OK.
+QString AskForPage(QLineEdit& box, const QString& folder) {
     return ShowDialogSave({.title = {},
                            .fileName = box.text(),
                            .filter = u"Все файлы (*.*)|*.*|HTML файлы (*.htm)|*.htm;*.html"_s,
                            .filterIndex = 2,
                            .initialFolder = folder,
                            .focusControl = &box,
-                           .confirmOverwrite = isOutput});
+                           .confirmOverwrite = false});
 }
 
 }  // namespace
@@ -205,7 +206,7 @@ void frmExportToHtml::OfferDefaultTemplate(const RowSource& rows) {
 }
 
 void frmExportToHtml::ChooseTemplate() {
-    if (const QString file = AskForPage(*txtTemplate, GetTemplatesFolder(), false); !file.isEmpty())
+    if (const QString file = AskForPage(*txtTemplate, GetTemplatesFolder()); !file.isEmpty())
         txtTemplate->setText(file);
 }
 
@@ -218,14 +219,15 @@ void frmExportToHtml::OpenTemplate() {
 }
 
 void frmExportToHtml::ChooseFile() {
-    if (const QString file = AskForPage(*txtFile, GetDocumentsFolder(), true); !file.isEmpty())
+    if (const QString file = AskForPage(*txtFile, GetDocumentsFolder()); !file.isEmpty())
         txtFile->setText(file);
 }
 
 QString frmExportToHtml::FileByFormula(const RowSource& rows,
                                        const std::optional<SourceRecord>& record) const {
     const QString folder = GetDocumentsFolder();
-    return record ? BuildFileNameByFormula(m_choices.fileFormula, folder, *record, Extension, true)
+    return record ? BuildFileNameByFormula(m_choices.fileFormula, folder, *record, Extension,
+                                           TellFault::InStatusBar)
                   : BuildFileNameByFormula({}, folder, rows, Extension);
 }
 
@@ -267,7 +269,9 @@ void frmExportToHtml::Accept() {
     if (!GetFileNameOfPath(chosen.output, true).isEmpty() && ExtensionOf(chosen.output).isEmpty() &&
         !QFileInfo(chosen.output).isDir())
         chosen.output += Extension;
-    if (!Check(chosen))
+    const std::optional<OutputFile> output =
+        Check(chosen) ? AskForOutput(chosen.output, txtFile) : std::nullopt;
+    if (!output)
         return;
     const QString templatePath = LocateDocumentTemplate(chosen.templateName);
     if (!chosen.useTemplate && !templatePath.isEmpty())
@@ -275,7 +279,7 @@ void frmExportToHtml::Accept() {
             u"Файл-шаблон не используем, поскольку не отмечена галочка"_s, 1);
 
     hide();
-    const HtmlExport options{.file = chosen.output,
+    const HtmlExport options{.file = *output,
                              .templatePath = chosen.useTemplate ? templatePath : QString(),
                              .openAfter = chosen.openAfter,
                              .captions = chosen.subTableHeaders,
@@ -284,7 +288,7 @@ void frmExportToHtml::Accept() {
         // The user can try another place.
         if (IsLoaded())
             Open();
-    } else if (record && SaveFileNameToField(options.file, chosen.saveFileNameInField, *record)) {
+    } else if (record && SaveFileNameToField(chosen.output, chosen.saveFileNameInField, *record)) {
         ShowStoredFileNames();
     }
 }

@@ -3,7 +3,10 @@
 #include "db/host.h"
 #include "db/upkeep/folders.h"
 #include "export/windows/exportwindows.h"
+#include "grid/table/mygrid.h"
+#include "grid/toolbar/gridtoolbar.h"
 #include "office/templates/defaulttemplates.h"
+#include "office/templates/templatechoices.h"
 #include "office/windows/frmdocumentspacket.h"
 #include "office/windows/frmexportbytemplate.h"
 #include "office/windows/frmexporttable.h"
@@ -28,8 +31,28 @@ QList<GridWindow> OfficeWindows() {
     return windows;
 }
 
+namespace {
+
+QString TemplateOf(const QString& parameter) {
+    return parameter.section(u',', 0, 0).trimmed();
+}
+
+/// All templates of one kind share the table's formula for names. The first one on the toolbar uses
+/// it as it is, and the others add their own names.
+NamedBy NamingOf(const QString& templateName, const MyGrid& grid) {
+    for (const ToolbarButtonRecord& button : ToolbarFromText(grid.ToolbarFullString())) {
+        const QString first = TemplateOf(button.parameter);
+        if (button.command == u"DocumentByTemplate" &&
+            KindOfTemplate(first) == KindOfTemplate(templateName))
+            return first == templateName ? NamedBy::Formula : NamedBy::FormulaAndTemplate;
+    }
+    return NamedBy::Formula;
+}
+
+}  // namespace
+
 void DocumentByTemplate(const QString& parameter, MyGrid* grid) {
-    const QString templateName = parameter.section(u',', 0, 0).trimmed();
+    const QString templateName = TemplateOf(parameter);
     if (templateName.isEmpty())
         return Messages::Installed().ShowMessage(
             u"Не указан файл-шаблон! Для генерации документа по шаблону необходимо указать "
@@ -37,7 +60,7 @@ void DocumentByTemplate(const QString& parameter, MyGrid* grid) {
             Messages::Icon::Critical, u"Создание документа по шаблону"_s);
     try {
         if (const auto record = grid ? RequireCurrentRecord(*grid) : std::nullopt)
-            MakeDocumentAtOnce(*record, templateName);
+            MakeDocumentAtOnce(*record, templateName, NamingOf(templateName, *grid));
     } catch (const std::exception& error) {
         Messages::Installed().ShowErrorMessage(u"DocumentByTemplate"_s, error);
     }

@@ -18,7 +18,7 @@ namespace {
 constexpr int MostPortraitColumns = 8;
 constexpr quint32 CaptionGrey = 0xA0A0A0;
 
-void WriteTemplate(const RowSource& source, const QString& path) {
+void WriteTemplate(const RowSource& source, const OutputFile& file) {
     const SourceSubTable* subTable = source.SubTables().empty() ? nullptr : &source.SubTables()[0];
     const bool isWide = subTable && std::ranges::count_if(subTable->layout->columns,
                                                           std::not_fn(&SourceColumn::IsBinary)) >
@@ -38,7 +38,7 @@ void WriteTemplate(const RowSource& source, const QString& path) {
         document.AddParagraph(subTable->Caption());
         document.AddBookmark(subTable->Table());
     }
-    document.ToPackage().Save(path);
+    document.ToPackage().Save(file);
 }
 
 }  // namespace
@@ -46,13 +46,13 @@ void WriteTemplate(const RowSource& source, const QString& path) {
 QString CreateWordTemplate(const RowSource& source, const QString& file) {
     const QString path = ReplaceSuffix(file, false, u".doc", u".docx");
     const QFileInfo target(path);
-    if (target.exists() && !Messages::Installed().AskDestructive(
-                               u"Файл '%1' уже существует! Заместить его?"_s.arg(path)))
-        return path;
     const bool made = RunDocumentJob(u"CreateWordTemplate"_s, [&] {
+        const std::optional<OutputFile> output = OutputFile::Ask(path);
+        if (!output)
+            return;
         Messages::Installed().ShowStatus(u"Создаем файл-шаблон \"%1\"..."_s.arg(target.fileName()));
         QDir().mkpath(target.absolutePath());
-        WriteTemplate(source, path);
+        WriteTemplate(source, *output);
     });
     return made ? path : QString();
 }

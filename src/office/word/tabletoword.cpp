@@ -120,9 +120,9 @@ void TableWriter::WriteTotals() {
             m_document.AddParagraph(column.caption + u": "_s + total);
 }
 
-void Save(const Package& document, const QString& file) {
+void Save(const Package& document, const OutputFile& file) {
     Messages::Installed().ShowStatus(u"Сохраняем..."_s);
-    QDir().mkpath(QFileInfo(file).absolutePath());
+    QDir().mkpath(QFileInfo(file.Path()).absolutePath());
     try {
         SaveOfficeFile(document, PackageKind::Word, file);
     } catch (const FileError& error) {
@@ -140,6 +140,6 @@ bool ExportTableToWord(const RowSource& source, const WordExport& choices) {
         TableWriter writer(source, choices);
         Save(writer.Write(), choices.file);
         if (choices.openAfter)
-            OpenDocument(choices.file);
+            OpenDocument(choices.file.Path());
     });
 }

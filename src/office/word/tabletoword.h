@@ -2,9 +2,10 @@
 
 #include "office/word/exportfieldrules.h"
 #include "office/word/gridtable.h"
+#include "util/files/outputfile.h"
 
 struct WordExport {
-    QString file;
+    OutputFile file;
     bool openAfter = false;
     bool landscape = false;
     /// The title of the document; it may be empty.

@@ -55,14 +55,14 @@ QStringList FillWordBookmarks(WordBookmarks& bookmarks, const SourceRecord& reco
 }
 
 QString ExportToWordByTemplate(const SourceRecord& record, const QString& templateName,
-                               const QString& file, const WordTemplateOptions& options) {
+                               const OutputFile& file, const WordTemplateOptions& options) {
     return TemplateJob{PackageKind::Word, templateName}.MakeOne(
         file, options.openAfter,
         [&](Package model) { return Fill(std::move(model), record, options.subTables); });
 }
 
 QString ExportPagesToWordByTemplate(const RowSource& source, const QString& templateName,
-                                    const QString& file, const WordTemplateOptions& options) {
+                                    const OutputFile& file, const WordTemplateOptions& options) {
     return TemplateJob{PackageKind::Word, templateName}.MakeOne(
         file, options.openAfter,
         [&](Package model) { return FillPages(std::move(model), source, options.subTables); });

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "office/word/gridtable.h"
+#include "util/files/outputfile.h"
 
 #include <functional>
 
@@ -8,7 +9,7 @@ class WordBookmarks;
 
 // Documents from a Word template, whose bookmarks name what goes where. The template may be a bare
 // file name. These functions tell the user of every failure themselves, and a file that was there
-// is then as it was. An output named ".doc" becomes ".docx" when the template is one.
+// is then as it was.
 
 struct WordTemplateOptions {
     WordTableRows subTables = {};
@@ -17,15 +18,17 @@ struct WordTemplateOptions {
 
 /// Makes the document of one record. Returns the file that was written, or an empty text.
 QString ExportToWordByTemplate(const SourceRecord& record, const QString& templateName,
-                               const QString& file, const WordTemplateOptions& options = {});
+                               const OutputFile& file, const WordTemplateOptions& options = {});
 
 /// Makes one file with a copy of the template for each record, each beginning on a new page.
 /// Returns the file that was written, or an empty text.
 QString ExportPagesToWordByTemplate(const RowSource& source, const QString& templateName,
-                                    const QString& file, const WordTemplateOptions& options = {});
+                                    const OutputFile& file,
+                                    const WordTemplateOptions& options = {});
 
-/// Makes a file for each record, at the path that `fileOf` gives; repeated paths are numbered.
-/// Returns false after a failure, which ends the run; the documents made so far stay.
+/// Makes a file for each record, at the path that `fileOf` gives; repeated paths are numbered. Asks
+/// once whether existing files may be replaced, and otherwise leaves their records out. Returns
+/// false after a failure, which ends the run; the documents made so far stay.
 [[nodiscard]] bool ExportEachToWordByTemplate(
     const RowSource& source, const QString& templateName,
     const std::function<QString(const SourceRecord&)>& fileOf, WordTableRows subTables = {});

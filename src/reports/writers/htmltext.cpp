@@ -64,6 +64,6 @@ QByteArray EncodeHtml(const QString& page) {
     return bytes;
 }
 
-void SaveHtml(const QString& page, const QString& path) {
-    WriteDocumentFile(path, EncodeHtml(page));
+void SaveHtml(const QString& page, const OutputFile& file) {
+    WriteDocumentFile(file, EncodeHtml(page));
 }

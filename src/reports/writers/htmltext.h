@@ -1,5 +1,7 @@
 #pragma once
 
+#include "util/files/outputfile.h"
+
 #include <QByteArray>
 #include <QString>
 
@@ -11,4 +13,4 @@ QString EscapeHtml(QStringView text);
 QByteArray EncodeHtml(const QString& page);
 
 /// Replaces the file in one step. Throws a FileError.
-void SaveHtml(const QString& page, const QString& path);
+void SaveHtml(const QString& page, const OutputFile& file);

@@ -10,6 +10,7 @@
 #include "reports/writers/reportworkbook.h"
 #include "util/files/operations.h"
 #include "util/files/paths.h"
+#include "util/files/tempfiles.h"
 #include "util/messages.h"
 
 #include <QDir>
@@ -57,25 +58,17 @@ QString WriteHtmlReport(const ReportDefinition& report, bool showSql) {
     const ReportTable table = ReadTable(report, showSql);
     SaveHtml(pageTemplate.isEmpty() ? CreateChartHtmlPage(report, table)
                                     : FillReportTemplate(pageTemplate, report, table),
-             path);
+             TempFile(u"temp_report.htm"_s));
     return path;
-}
-
-/// An office program that still has an earlier report open would show that one again, so each
-/// workbook gets a name of its own.
-QString NewWorkbookPath() {
-    const QDir folder(GetDataFolder());
-    QString name = u"temp_report.xlsx"_s;
-    for (int number = 2; folder.exists(name); ++number)
-        name = u"temp_report_%1.xlsx"_s.arg(number);
-    return folder.filePath(name);
 }
 
 QString WriteExcelReport(const ReportDefinition& report, bool showSql) {
     Messages::Installed().ShowStatus(u"Показываем отчет в Microsoft Excel..."_s);
-    const QString path = NewWorkbookPath();
-    SaveReportWorkbook(report.title, ReadTable(report, showSql), path);
-    return path;
+    // An office program that still has an earlier report open would show that one again.
+    const QString path = FreePath(QDir(GetDataFolder()).filePath(u"temp_report.xlsx"_s));
+    const OutputFile file = TempFile(QFileInfo(path).fileName());
+    SaveReportWorkbook(report.title, ReadTable(report, showSql), file);
+    return file.Path();
 }
 
 }  // namespace

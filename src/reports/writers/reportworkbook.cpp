@@ -193,10 +193,10 @@ void AddExcelChart(Workbook& book, const ReportTable& table) {
 
 }  // namespace
 
-void SaveReportWorkbook(const QString& title, const ReportTable& table, const QString& path) {
+void SaveReportWorkbook(const QString& title, const ReportTable& table, const OutputFile& file) {
     Workbook book;
     ReportSheetWriter(book.ActiveSheet(), table).Write(title);
     if (!table.chartColumns.empty())
         AddExcelChart(book, table);
-    book.Save(path);
+    book.Save(file);
 }

@@ -4,7 +4,8 @@
 #include "util/files/paths.h"
 #include "util/messages.h"
 
-#include <QDesktopServices>
+#include <QCoreApplication>
+#include <QElapsedTimer>
 #include <QFile>
 #include <QFileInfo>
 #include <QMimeDatabase>
@@ -12,6 +13,8 @@
 #include <QSettings>
 #include <QStandardPaths>
 #include <QUrl>
+
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
@@ -62,10 +65,40 @@ QStringList TextEditor() {
     return command;
 }
 
-void TellNoProgram(const QString& target, const QString& title = {}) {
+/// Names a file and its folder, so that the user can open it by other means.
+void TellNoProgram(const QString& target, const QString& title) {
+    const QFileInfo file(target);
+    const QString text = u"Не нашлось программы, которая открывает \"%1\"."_s;
     Messages::Installed().ShowMessage(
-        u"Не нашлось программы, которая открывает \"%1\"."_s.arg(target), Messages::Icon::Warning,
-        title);
+        file.exists() ? text.arg(file.fileName()) +
+                            u"\n\nФайл лежит в папке \"%1\"."_s.arg(file.absolutePath())
+                      : text.arg(target),
+        Messages::Icon::Warning, title);
+}
+
+/// Gives a path or an address to the desktop. Its opener starts in any case and fails a moment
+/// later when there is no program; the user is told then.
+bool OpenOnDesktop(const QString& target, const QString& title = {}) {
+    constexpr int slowestFailure = 10'000;
+    // Has no owner, since the end of this program must not end the other one, which some openers
+    // wait for.
+    auto* opener = new QProcess;
+    opener->setStandardOutputFile(QProcess::nullDevice());
+    opener->setStandardErrorFile(QProcess::nullDevice());
+    opener->setChildProcessModifier([] { ::setsid(); });
+    QElapsedTimer sinceStart;
+    sinceStart.start();
+    QObject::connect(opener, &QProcess::finished, qApp, [=](int exitCode) {
+        opener->deleteLater();
+        if (exitCode != 0 && !sinceStart.hasExpired(slowestFailure))
+            TellNoProgram(target, title);
+    });
+    opener->start(u"xdg-open"_s, {target});
+    if (opener->waitForStarted())
+        return true;
+    delete opener;
+    TellNoProgram(target, title);
+    return false;
 }
 
 }  // namespace
@@ -92,20 +125,15 @@ bool OpenFileInShell(const QString& path, const ShellOptions& options) {
     }
     messages.ShowStatus(u"Запускаем \"%1\"..."_s.arg(path));
     const bool opened = IsProgram(target) ? StartProgram(target, QProcess::splitCommand(parameters))
-                                          : QDesktopServices::openUrl(QUrl::fromLocalFile(target));
+                                          : OpenOnDesktop(target, options.messageTitle);
     if (opened)
         Pause(options.seconds);
-    else
-        TellNoProgram(path, options.messageTitle);
     messages.ShowStatus(u"Готово"_s);
     return opened;
 }
 
 bool OpenAddress(const QString& address) {
-    const bool opened = QDesktopServices::openUrl(QUrl::fromUserInput(address));
-    if (!opened)
-        TellNoProgram(address);
-    return opened;
+    return OpenOnDesktop(QUrl::fromUserInput(address).toString(QUrl::FullyEncoded));
 }
 
 bool OpenAsText(const QString& path) {

@@ -12,7 +12,8 @@ struct ShellOptions {
 };
 
 /// Opens a file or folder with the program that the desktop uses for it. Relative names are looked
-/// for in the data folder. If that fails, informs the user and returns false.
+/// for in the data folder. If that fails, informs the user and returns false; that there is no such
+/// program may turn out only after the return.
 bool OpenFileInShell(const QString& path, const ShellOptions& options = {});
 
 /// Opens a web address, or a new message to a "mailto:" address.

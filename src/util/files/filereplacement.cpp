@@ -30,7 +30,7 @@ void SyncFolder(const QString& folder) {
 
 }  // namespace
 
-FileReplacement::FileReplacement(const QString& path) : m_file(path) {
+FileReplacement::FileReplacement(const OutputFile& file) : m_file(file.Path()) {
     errno = 0;
     if (!m_file.open(QIODevice::WriteOnly))
         Fail(errno);

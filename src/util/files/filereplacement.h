@@ -1,5 +1,7 @@
 #pragma once
 
+#include "util/files/outputfile.h"
+
 #include <QByteArrayView>
 #include <QSaveFile>
 
@@ -8,7 +10,7 @@
 /// are on disk. Until then, and after an error, the old file is unchanged. Throws `FileError`.
 class FileReplacement {
 public:
-    explicit FileReplacement(const QString& path);
+    explicit FileReplacement(const OutputFile& file);
 
     void Write(QByteArrayView bytes);
     /// Gives a new file the permissions of another one. A replaced file keeps its own anyway.

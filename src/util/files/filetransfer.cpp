@@ -40,8 +40,18 @@ QSet<QString> NamesTaken(const QString& source, const QString& target) {
     return names;
 }
 
+/// Returns false for a database, a folder and a protected file.
+bool MayBeReplaced(const QString& path) {
+    try {
+        OutputFile::Own(path);
+        return true;
+    } catch (const FileError&) {
+        return false;
+    }
+}
+
 void CopyWithDate(const QString& source, const QString& target) {
-    CopyFileContents(source, target);
+    CopyFileContents(source, OutputFile::Own(target));
     if (QFile copy(target); copy.open(QIODevice::ReadOnly))
         copy.setFileTime(QFileInfo(source).lastModified(), QFileDevice::FileModificationTime);
 }
@@ -64,10 +74,9 @@ void CopyTree(const QString& source, const QString& target) {
     }
 }
 
-void CopyFolder(const QString& source, const QString& target) {
-    if (IsOrLiesIn(target, source) || IsOrLiesIn(QFileInfo(target).path(), source))
-        throw FileError(u"Папку \"%1\" нельзя скопировать в саму себя"_s.arg(source));
-    CopyTree(source, target);
+void RequireOutside(const QString& target, const QString& folder) {
+    if (IsOrLiesIn(target, folder) || IsOrLiesIn(QFileInfo(target).path(), folder))
+        throw FileError(u"Папку \"%1\" нельзя скопировать в саму себя"_s.arg(folder));
 }
 
 }  // namespace
@@ -82,18 +91,34 @@ FileTransfer::FileTransfer(const QString& folder, const QStringList& sources)
             if (!path.isEmpty() && RealFolderOf(path) == m_folder)
                 m_takenNames += NamesTaken(path, path);
     }
+    QStringList others;
+    for (const QString& source : sources) {
+        const QString target = CombinePath(m_folder, QFileInfo(source).fileName());
+        if (!source.isEmpty() && QFileInfo::exists(target) && MayBeReplaced(target) &&
+            !m_takenNames.intersects(NamesTaken(source, target)))
+            others += target;
+    }
+    if (AgreesToReplace(others))
+        m_replaceable = others;
 }
 
-QString FileTransfer::TargetFor(const QString& source) const {
+bool FileTransfer::IsFree(const QString& source, const QString& target) const {
+    const QString companion = CompanionFolder(source);
+    return !m_takenNames.intersects(NamesTaken(source, target)) && !QFileInfo::exists(target) &&
+           !(QFileInfo(companion).isDir() && QFileInfo::exists(CompanionFolder(target)));
+}
+
+QString FileTransfer::TargetFor(const QString& source) {
     const QFileInfo file(source);
-    if (!m_takenNames.intersects(NamesTaken(source, source)))
-        return CombinePath(m_folder, file.fileName());
+    const QString wanted = CombinePath(m_folder, file.fileName());
+    // Another source may have the same name, and must not replace this copy.
+    if (m_replaceable.removeAll(wanted) > 0 || IsFree(source, wanted))
+        return wanted;
     const QString extension = file.suffix().isEmpty() ? QString() : u'.' + file.suffix();
     for (int number = 2;; ++number) {
         const QString name =
             u"%1 (%2)%3"_s.arg(file.completeBaseName(), QString::number(number), extension);
-        const QString target = CombinePath(m_folder, name);
-        if (!m_takenNames.intersects(NamesTaken(source, target)) && !QFileInfo::exists(target))
+        if (const QString target = CombinePath(m_folder, name); IsFree(source, target))
             return target;
     }
 }
@@ -106,8 +131,10 @@ QString FileTransfer::Copy(const QString& source) {
         return m_copies[original] = original;
 
     const QString target = TargetFor(source);
-    if (const QString companion = CompanionFolder(source); QFileInfo(companion).isDir())
-        CopyFolder(companion, CompanionFolder(target));
+    if (const QString companion = CompanionFolder(source); QFileInfo(companion).isDir()) {
+        RequireOutside(CompanionFolder(target), companion);
+        CopyTree(companion, CompanionFolder(target));
+    }
     CopyWithDate(source, target);
     m_takenNames += NamesTaken(source, target);
     return m_copies[original] = target;
@@ -127,12 +154,16 @@ void FileTransfer::RemoveOriginal(const QString& source) const {
 }
 
 void CopyFolderInto(const QString& folder, const QString& parent) {
-    CopyFolder(folder, CombinePath(parent, QDir(QDir::cleanPath(folder)).dirName()));
+    const QString target = CombinePath(parent, QDir(QDir::cleanPath(folder)).dirName());
+    RequireOutside(target, folder);
+    CopyTree(folder, FreePath(target));
 }
 
 void RemoveFromDisk(const QString& path) {
     // Without its last "/", a link to a folder is deleted itself and not followed.
     const QFileInfo item(QDir::cleanPath(path));
+    if (!item.isDir() || !item.isSymLink())
+        RequireNoDatabase(item.filePath());
     errno = 0;
     if (item.isDir() && !item.isSymLink()) {
         if (!QDir(item.filePath()).removeRecursively())

@@ -14,13 +14,14 @@
 class FileTransfer {
 public:
     /// `sources` are all files that will be copied, and any others that must not be overwritten.
-    /// Those that are in the folder already keep their names.
+    /// Those that are in the folder already keep their names. Asks once whether other files of the
+    /// same names may be replaced.
     FileTransfer(const QString& folder, const QStringList& sources);
 
-    /// Returns the path of the copy. An older file of the same name is replaced when the copy is
-    /// complete. If one of `sources` or another copy has that name, the copy gets a free one, such
-    /// as "scan (2).jpg". A file that was copied before or is in the folder already is not copied
-    /// again.
+    /// Returns the path of the copy. An older file of the same name is replaced when the user has
+    /// agreed and the copy is complete. Otherwise the copy gets a free name, such as
+    /// "scan (2).jpg", as it does when one of `sources` or another copy has that name. A file that
+    /// was copied before or is in the folder already is not copied again.
     QString Copy(const QString& source);
     /// Returns whether the file was copied. It may have been deleted since.
     bool HasCopied(const QString& source) const;
@@ -28,19 +29,22 @@ public:
     void RemoveOriginal(const QString& source) const;
 
 private:
-    QString TargetFor(const QString& source) const;
+    QString TargetFor(const QString& source);
+    bool IsFree(const QString& source, const QString& target) const;
 
     const QString m_folder;
     /// In lower case, since a network share may ignore letter case.
     QSet<QString> m_takenNames;
+    /// The files that the user has agreed to replace.
+    QStringList m_replaceable;
     QHash<QString, QString> m_copies;
 };
 
-/// Copies a folder with all its contents into `parent`, and overwrites files of the same names.
-/// Throws when the target is the folder itself or lies in it.
+/// Copies a folder with all its contents into `parent`, under a free name if there is one of its
+/// name. Throws when the target is the folder itself or lies in it.
 void CopyFolderInto(const QString& folder, const QString& parent);
 
-/// Deletes a file, or a folder with all its contents.
+/// Deletes a file, or a folder with all its contents, but never a database.
 void RemoveFromDisk(const QString& path);
 
 /// Returns whether `path` is `place` or lies in it, also through links. Both must exist.

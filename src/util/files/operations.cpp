@@ -2,6 +2,7 @@
 
 #include "util/files/fileerror.h"
 #include "util/files/filereplacement.h"
+#include "util/files/filetransfer.h"
 #include "util/files/paths.h"
 #include "util/text/patterns.h"
 #include "util/text/replace.h"
@@ -16,6 +17,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cmath>
+#include <cstdio>
 #include <sys/stat.h>
 
 using namespace Qt::StringLiterals;
@@ -138,18 +140,22 @@ QString GetNextNumberedFileName(const QString& mask, const QString& folder) {
 
 void DeleteFilesByMask(const QString& folder, const QString& mask, const QString& mask2) {
     for (const QFileInfo& file : FilesOf(folder)) {
-        if (IsLikeAny(file.fileName(), false, {mask, mask2}))
-            QFile::remove(file.filePath());
+        if (!IsLikeAny(file.fileName(), false, {mask, mask2}))
+            continue;
+        try {
+            RemoveFromDisk(file.filePath());
+        } catch (const FileError&) {
+        }
     }
 }
 
-void CopyFileContents(const QString& source, const QString& target) {
-    if (IsSameFile(source, target))
+void CopyFileContents(const QString& source, const OutputFile& target) {
+    if (IsSameFile(source, target.Path()))
         throw FileError(u"Файл \"%1\" нельзя скопировать в самого себя"_s.arg(source));
     QFile from(source);
     OpenForReading(from);
     FileReplacement to(target);
-    if (!QFileInfo::exists(target))
+    if (!QFileInfo::exists(target.Path()))
         to.TakePermissionsOf(source);
     QByteArray piece(1 << 20, Qt::Uninitialized);
     errno = 0;
@@ -160,6 +166,17 @@ void CopyFileContents(const QString& source, const QString& target) {
         errno = 0;
     }
     to.Commit();
+}
+
+void RenameFile(const QString& path, const OutputFile& target) {
+    RequireNoDatabase(path);
+    errno = 0;
+    // Unlike `QFile::rename`, this replaces the target in one step.
+    if (std::rename(QFile::encodeName(path).constData(),
+                    QFile::encodeName(target.Path()).constData()) != 0) {
+        const int systemError = errno;
+        throw FileError(u"Не удалось переименовать файл \"%1\""_s.arg(path), systemError);
+    }
 }
 
 bool CopyFileSafe(const QString& source, const QString& target, const CopyTexts& texts,
@@ -177,7 +194,12 @@ bool CopyFileSafe(const QString& source, const QString& target, const CopyTexts&
     if (!MakeTargetFolder(GetFolderOfPath(to), texts))
         return false;
     try {
-        copy ? copy(from, to) : CopyFileContents(from, to);
+        if (copy)
+            copy(from, to);
+        else if (const std::optional<OutputFile> file = OutputFile::Ask(to))
+            CopyFileContents(from, *file);
+        else
+            return false;
     } catch (const std::exception& error) {
         messages.ShowErrorMessage(u"CopyFileSafe"_s, error);
         return false;
@@ -202,16 +224,17 @@ bool RenameStoredFile(LinkKind kind, const QString& newPath, const QString& oldP
     const QString to = CombinePath(GetFolderOfPath(from), GetFileNameOfPath(newPath, true));
     const QString question = u"Переименовать файл в файловой системе с \"%1\" на \"%2\"?"_s;
     bool renamed = false;
-    if (!from.isEmpty() && !QFileInfo::exists(to) &&
-        (!ask || messages.AskYesNo(question.arg(oldPath, newPath)))) {
-        messages.ShowStatus(u"Переименование файла..."_s);
-        errno = 0;
-        renamed = QFile::rename(from, to);
-        if (!renamed) {
-            const int systemError = errno;
-            const QString text = u"Не удалось переименовать файл \"%1\""_s.arg(oldPath);
-            messages.ShowErrorMessage(u"RenameStoredFile"_s, FileError(text, systemError));
+    try {
+        if (!from.isEmpty() && !QFileInfo::exists(to)) {
+            RequireNoDatabase(from);
+            if (!ask || messages.AskYesNo(question.arg(oldPath, newPath))) {
+                messages.ShowStatus(u"Переименование файла..."_s);
+                RenameFile(from, OutputFile::FreeName(to));
+                renamed = true;
+            }
         }
+    } catch (const FileError& error) {
+        messages.ShowErrorMessage(u"RenameStoredFile"_s, error);
     }
     messages.ShowStatus(u"Готово"_s);
     return renamed;

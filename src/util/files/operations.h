@@ -1,6 +1,7 @@
 #pragma once
 
 #include "util/files/linkkind.h"
+#include "util/files/outputfile.h"
 #include "util/messages.h"
 
 #include <QString>
@@ -34,11 +35,13 @@ QString GetNewestFile(const QString& folder, const QString& extension = {});
 QString GetNextNumberedFileName(const QString& mask, const QString& folder = {});
 
 /// Deletes the files that match either mask, read-only ones too, but not those in sub-folders.
-/// Files that can't be deleted are skipped.
+/// Databases and files that can't be deleted are skipped.
 void DeleteFilesByMask(const QString& folder, const QString& mask, const QString& mask2 = {});
 
 /// Replaces the target only when the copy is complete. Throws `FileError`.
-void CopyFileContents(const QString& source, const QString& target);
+void CopyFileContents(const QString& source, const OutputFile& target);
+/// Gives a file another name or place on the same disk. Throws `FileError`.
+void RenameFile(const QString& path, const OutputFile& target);
 
 struct CopyTexts {
     QString statusText = {};
@@ -51,9 +54,10 @@ struct CopyTexts {
 };
 using CopyWork = std::function<void(const QString& source, const QString& target)>;
 
-/// Copies a file and replaces an existing target. Creates the target folder if its parent exists.
-/// On failure it shows the user a message, leaves the old target as it was and returns false. For a
-/// database pass a `copy` function: reading the file while it is open releases its locks.
+/// Copies a file, and asks before it replaces another. Creates the target folder if its parent
+/// exists. On failure it shows the user a message, leaves the old target as it was and returns
+/// false. For a database pass a `copy` function, which also decides about an existing target:
+/// reading the file while it is open releases its locks.
 bool CopyFileSafe(const QString& source, const QString& target, const CopyTexts& texts = {},
                   const CopyWork& copy = {});
 

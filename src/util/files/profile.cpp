@@ -74,7 +74,7 @@ bool SaveProfileString(const QString& iniFile, const QString& section, const QSt
     else
         lines << u'[' + section + u']' << line;
 
-    FileReplacement file(existing.isEmpty() ? iniFile : existing);
+    FileReplacement file(OutputFile::Own(existing.isEmpty() ? iniFile : existing));
     file.Write((lines.join(u'\n') + u'\n').toUtf8());
     file.Commit();
     return true;

@@ -1,5 +1,13 @@
 #pragma once
 
-/// Deletes the temporary files ("temp_…") that exports and other work left in the data folder.
-/// Keeps those of the last 24 hours, which another program may still use, and all databases.
+#include "util/files/outputfile.h"
+
+// Exports and reports that are only to be looked at are files "temp_…" in the data folder.
+
+/// Returns the permission to write such a file, which `DeleteTempFiles` will delete. An older one
+/// of this name is replaced.
+OutputFile TempFile(const QString& name);
+
+/// Deletes the temporary files of this run, since they show patients' data. Those of other runs,
+/// which may still be in use, go after 24 hours. All databases stay.
 void DeleteTempFiles();

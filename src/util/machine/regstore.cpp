@@ -2,6 +2,7 @@
 
 #include "util/files/fileerror.h"
 #include "util/files/filereplacement.h"
+#include "util/files/operations.h"
 #include "util/product.h"
 
 #include <QDir>
@@ -56,9 +57,11 @@ bool Change(const QString& key, const QString& value, const RegPlace& place) {
     std::optional<QJsonObject> store = ReadStore();
     if (!store) {
         // The file can't be read, so it is renamed and kept beside the new one.
-        QFile::remove(StorePath() + u".damaged"_s);
-        if (!QFile::rename(StorePath(), StorePath() + u".damaged"_s))
+        try {
+            RenameFile(StorePath(), OutputFile::Own(StorePath() + u".damaged"_s));
+        } catch (const FileError&) {
             return false;
+        }
         store.emplace();
     }
     if (Find(*store, key, place) == value)
@@ -72,7 +75,7 @@ bool Change(const QString& key, const QString& value, const RegPlace& place) {
     sections[place.section] = values;
     (*store)[ApplicationOf(place)] = sections;
     try {
-        FileReplacement file(StorePath());
+        FileReplacement file(OutputFile::Own(StorePath()));
         file.Write(QJsonDocument(*store).toJson());
         file.Commit();
     } catch (const FileError&) {

@@ -20,7 +20,8 @@ struct FileNameFormulas : Practice {
 
     static SourceRecord Record(int row) { return RowSource::ForTable(u"tblMain"_s).Record(row); }
     static QString Name(int row, const QString& formula) {
-        return BuildFileNameByFormula(formula, u"/d"_s, Record(row), u".docx"_s, true);
+        return BuildFileNameByFormula(formula, u"/d"_s, Record(row), u".docx"_s,
+                                      TellFault::InStatusBar);
     }
 
     struct Case {
@@ -40,14 +41,14 @@ TEST_F(FileNameFormulas, ANameStaysInItsFolderAndGetsItsExtension) {
         {1, u"[Name]"_s, u"/d/....etcx_ 1.docx"_s},
         {2, u"[ID] & (SELECT Name FROM tblMain WHERE ID = 1)"_s, u"/d/3Анна.docx"_s},
         {1, u"ID & ''"_s, u"/d/2.docx"_s},
-        {1, u"[City]"_s, u"/d/Пациенты.docx"_s},
-        {2, u"[Name] & '.docx'"_s, u"/d/Пациенты.docx"_s},
+        {1, u"[City]"_s, u"/d/Пациенты 2.docx"_s},
+        {2, u"[Name] & '.docx'"_s, u"/d/Пациенты 3.docx"_s},
     };
     for (const Case& each : cases)
         EXPECT_EQ(Name(each.row, each.formula), each.path) << qPrintable(each.formula);
     EXPECT_TRUE(log.statuses.isEmpty());
 
-    EXPECT_EQ(Name(0, u"[Name] & & ("_s), u"/d/Пациенты.docx"_s);
+    EXPECT_EQ(Name(0, u"[Name] & & ("_s), u"/d/Пациенты 1.docx"_s);
     EXPECT_EQ(log.statuses.value(0), u"Имя файла по формуле не построилось: ОШИБКА В ФОРМУЛЕ"_s);
 }
 

@@ -7,6 +7,7 @@
 #include "db/schema/views.h"
 #include "db/settings/trigger.h"
 #include "db/tables/fields.h"
+#include "util/machine/regstore.h"
 
 using namespace Qt::StringLiterals;
 using Kind = FieldDesign::Kind;
@@ -177,10 +178,21 @@ TEST_F(Design, ARenamedFieldIsRenamedWhereItIsMeantAndNowhereElse) {
         {u"tblVisits.Name.Caption"_s, u"Name"_s, u"Name"_s},
         {u"tblMain.Title.Required"_s, u"1"_s, {}},
         {u"Report1"_s, report(u"Name"_s), report(u"Title"_s)},
+        {u"2.qdfMain.ExportToWord.FileFormula"_s, u"[Name] & ' Name.docx'"_s,
+         u"[Title] & ' Name.docx'"_s},
+        {u"2.tblVisits.ExportToWord.SaveFileNameInField"_s, u"[Name]"_s, u"[Name]"_s},
+        {u"2.tblVisits.ExportToExcel.SaveFileNameInField"_s, u"[tblMain].[Name]"_s,
+         u"[tblMain].[Title]"_s},
+        {u"2.qdfMain.ToolbarFullString"_s, u"U1|Name|||1|1|OpenFile|/a.sh /[qdfMain].[Name]|"_s,
+         u"U1|Name|||1|1|OpenFile|/a.sh /[qdfMain].[Title]|"_s},
+        {u"2.Menu"_s, u"m|1|1|Name|OpenFile|/a.sh /[tblMain].[Name]"_s,
+         u"m|1|1|Name|OpenFile|/a.sh /[tblMain].[Title]"_s},
     };
     for (const auto& setting : settings)
         Set(setting.name, setting.before);
     Set(u"tblMain.Name.Description"_s, u"стёрто"_s);
+    const QString packet = u"%1.qdfMain.Documents"_s.arg(db.UserID());
+    SaveRegSetting(packet, u"1|a.docx||[Name]|0|Name\r1|Name||[City]|0|[City]"_s);
 
     Change(u"qdfMain"_s, u"Name"_s, [](FieldDesign& f) {
         f.name = u"Title"_s;
@@ -189,6 +201,7 @@ TEST_F(Design, ARenamedFieldIsRenamedWhereItIsMeantAndNowhereElse) {
     });
     for (const auto& setting : settings)
         EXPECT_EQ(Stored(setting.name), setting.after) << setting.name.toStdString();
+    EXPECT_EQ(GetRegSetting(packet), u"1|a.docx||[Title]|0|Title\r1|Name||[City]|0|[City]"_s);
     EXPECT_EQ(Text(u"qdfAbove"_s), u"SELECT (Title) & 'Name' AS A FROM qdfMain WHERE [Title] > ''");
     EXPECT_TRUE(Text(u"qdfVisits"_s).startsWith(u"SELECT tblVisits.Name, a.Title AS WhoCalc"));
     EXPECT_TRUE(LoadField(patients, u"Title"_s).properties ==

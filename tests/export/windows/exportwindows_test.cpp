@@ -66,9 +66,9 @@ TEST_F(ExportDialogs, ARefusedCsvFileLeavesTheDialogOpen) {
         Click("cmdOK");
         ASSERT_TRUE(IsFormLoaded(u"frmExportToCsv"_s, true)) << file.toStdString();
     }
-    EXPECT_EQ(told.boxes.size(), 4);
+    EXPECT_EQ(told.boxes.size(), 5);
     EXPECT_EQ(told.boxes[0], u"Папка, в которой нужно создать файл \"\", не существует!"_s);
-    EXPECT_EQ(told.questions.size(), 1);
+    EXPECT_EQ(told.questions, QStringList()) << "the open database is not offered";
 }
 
 TEST_F(ExportDialogs, AChartRemembersItsChoicesAndFollowsTheRecords) {

@@ -86,7 +86,7 @@ TEST(Charts, GoToAWorkbookAndToThePrinter) {
                           .kind = Kind::Lines,
                           .deep = true};
     const QString book = folder.filePath(u"chart.xlsx"_s);
-    SaveChartWorkbook(chart, book);
+    SaveChartWorkbook(chart, OutputFile::Own(book));
     const std::string drawn = "wb.chartsheets[0]._charts[0]";
     Openpyxl::Expect(
         book,
@@ -94,7 +94,8 @@ TEST(Charts, GoToAWorkbookAndToThePrinter) {
          {"wb.worksheets[0]['A1'].data_type, " + drawn + ".tagname", "('s', 'line3DChart')"},
          {"[(s.tx.v, s.val.numRef.f[-9:]) for s in " + drawn + ".series]",
           "[('=Цена', '$A$2:$A$4'), ('Скидка', '$B$2:$B$4')]"}});
-    EXPECT_THROW(SaveChartWorkbook(chart, folder.filePath(u"нет/chart.xlsx"_s)), FileError);
+    EXPECT_THROW(SaveChartWorkbook(chart, OutputFile::Own(folder.filePath(u"нет/chart.xlsx"_s))),
+                 FileError);
 
     QPrinter printer(QPrinter::HighResolution);
     printer.setOutputFileName(folder.filePath(u"chart.pdf"_s));

@@ -13,10 +13,10 @@ namespace {
 struct CsvFiles : ExportPractice {
     QString Exported(const QString& table, const QString& condition = {}) {
         EXPECT_TRUE(ExportToCsv(RowSource::ForTable(table, condition), options));
-        return QStringDecoder("windows-1251")(Bytes(options.file));
+        return QStringDecoder("windows-1251")(Bytes(options.file.Path()));
     }
 
-    CsvExport options{.file = folder.filePath(u"новая/файл.csv"_s)};
+    CsvExport options{.file = OutputFile::Own(folder.filePath(u"новая/файл.csv"_s))};
 };
 
 TEST_F(CsvFiles, NoValueFallsIntoTwoFieldsOrLines) {
@@ -52,7 +52,7 @@ TEST_F(CsvFiles, ALateCharacterBeyondTheCodePageMakesTheWholeFileUtf8) {
     db.Con().Execute(u"UPDATE tblVisits SET Notes = '≥ 5' WHERE ID = 3"_s);
     options.captions = false;
     Exported(u"tblVisits"_s);
-    EXPECT_TRUE(Bytes(options.file) ==
+    EXPECT_TRUE(Bytes(options.file.Path()) ==
                 u"\uFEFF\r\n1;1;30;%1\r\n2;1;10,5;\r\n3;2;20;≥ 5\r\n"_s.arg(longText).toUtf8());
     EXPECT_TRUE(told.statuses.join(u' ').contains(u"UTF-8"));
     EXPECT_EQ(QDir(folder.filePath(u"новая"_s)).entryList(QDir::Files).size(), 1);
@@ -67,14 +67,14 @@ TEST_F(CsvFiles, HiddenFieldsAndRecordsStayOut) {
 
 TEST_F(CsvFiles, AFailureIsToldAndLeavesTheOldFile) {
     Exported(u"tblVisits"_s);
-    const QByteArray before = Bytes(options.file);
+    const QByteArray before = Bytes(options.file.Path());
     const RowSource rows = RowSource::ForTable(u"tblMain"_s);
     {
         const FullDisk full(20);
         EXPECT_FALSE(ExportToCsv(rows, options));
     }
-    EXPECT_EQ(Bytes(options.file), before);
-    EXPECT_FALSE(ExportToCsv(rows, {.file = folder.filePath(u"a/b/c.csv"_s)}));
+    EXPECT_EQ(Bytes(options.file.Path()), before);
+    EXPECT_FALSE(ExportToCsv(rows, {.file = OutputFile::Own(folder.filePath(u"a/b/c.csv"_s))}));
     EXPECT_EQ(told.boxes.filter(u"Не удалось записать файл"_s).size(), 2);
 }
 

@@ -24,14 +24,14 @@ struct HtmlExports : ExportPractice {
     }
     QString Page(const QString& table = u"qdfMain"_s) {
         EXPECT_TRUE(Export(table)) << qPrintable(told.boxes.join(u'|'));
-        return ReadTextFile(options.file);
+        return ReadTextFile(options.file.Path());
     }
     QString Filled(const QString& text, const QString& table = u"qdfMain"_s) {
         WriteTemplate(text);
         return Page(table).chopped(2);
     }
 
-    HtmlExport options{.file = folder.filePath(u"новая/страница.htm"_s)};
+    HtmlExport options{.file = OutputFile::Own(folder.filePath(u"новая/страница.htm"_s))};
 };
 
 TEST_F(HtmlExports, EachKindOfNameIsFilledAndOthersStay) {
@@ -61,10 +61,10 @@ TEST_F(HtmlExports, ARecordsTextIsNeitherMarkupNorAPlaceholder) {
     EXPECT_TRUE(Page().contains(escaped.arg(u"&#8805;")));
     for (const QString& text : {u"[Name]"_s, u"[qdfMain]"_s, u"<%TableContent%>"_s}) {
         EXPECT_TRUE(Filled(text).contains(escaped.arg(u"≥"))) << qPrintable(text);
-        EXPECT_TRUE(Bytes(options.file).startsWith("\xEF\xBB\xBF"));
+        EXPECT_TRUE(Bytes(options.file.Path()).startsWith("\xEF\xBB\xBF"));
     }
     Filled(u"<meta charset=windows-1251>[City]"_s);
-    EXPECT_TRUE(Bytes(options.file).endsWith(">\xD0\xE6\xE5\xE2\r\n"));
+    EXPECT_TRUE(Bytes(options.file.Path()).endsWith(">\xD0\xE6\xE5\xE2\r\n"));
 }
 
 TEST_F(HtmlExports, TablesGetTheirOwnTagsOnlyOutsideATable) {
@@ -93,7 +93,7 @@ TEST_F(HtmlExports, ASubTableHasTheRecordsRowsAndTheirTotal) {
 
     WriteTemplate(u"[Name]|[tblVisits]|[tblVisits].[Price]"_s);
     ASSERT_TRUE(ExportToHtml(RowSource::ForTable(u"qdfMain"_s), {}, options));
-    EXPECT_EQ(ReadTextFile(options.file), u"&nbsp;||&nbsp;\r\n"_s);
+    EXPECT_EQ(ReadTextFile(options.file.Path()), u"&nbsp;||&nbsp;\r\n"_s);
 }
 
 TEST_F(HtmlExports, HiddenFieldsAndRecordsAppearNowhere) {
@@ -115,15 +115,15 @@ TEST_F(HtmlExports, AFailureLeavesTemplateAndOldPageAlone) {
     WriteTemplate(u"[Name]"_s);
     options.templatePath = u"шаблон.htm"_s;
     EXPECT_EQ(Page(), u"Вера\r\n"_s);
-    const QString page = options.file;
+    const QString page = options.file.Path();
     {
         const FullDisk full(3);
         EXPECT_FALSE(Export());
     }
-    options.file = folder.filePath(u"ссылка.htm"_s);
-    QFile::link(folder.filePath(u"шаблон.htm"_s), options.file);
+    options.file = OutputFile::Own(folder.filePath(u"ссылка.htm"_s));
+    QFile::link(folder.filePath(u"шаблон.htm"_s), options.file.Path());
     EXPECT_FALSE(Export());
-    options = {.file = page, .templatePath = u"нет.htm"_s};
+    options = {.file = OutputFile::Own(page), .templatePath = u"нет.htm"_s};
     EXPECT_FALSE(Export());
 
     EXPECT_EQ(told.boxes.size(), 3);

@@ -68,7 +68,7 @@ TEST_F(Workbooks, ValuesKeepTheirTypesAndShowWhatTheGridShows) {
     }
     book.ActiveSheet().SetValue({1, 2}, {u"a_x0041_"_s});
     EXPECT_THROW(book.ActiveSheet().SetValue({MaxSheetRows + 1, 1}, {1.0}), FileError);
-    book.Save(path);
+    book.Save(OutputFile::Own(path));
     Openpyxl::Expect(path, facts);
 }
 
@@ -91,7 +91,7 @@ ws.column_dimensions['B'].min, ws.column_dimensions['B'].max = 2, 4)");
     sheet.SetValue({1, 3}, {u"Иванов"_s});
     sheet.DrawFrame({{1, 1}, {2, 3}});
     sheet.FitColumn(3);
-    book.Save(path);
+    book.Save(OutputFile::Own(path));
     Openpyxl::Expect(
         path,
         {{"(f := ws['A1'].font).name, f.sz, f.b, f.i", "('Times New Roman', 8.0, True, True)"},
@@ -138,7 +138,7 @@ for sheet in summary, ws:
     sheet.DeleteRows(34, 1);
     sheet.SetValue({2, 1}, {u"Что сделано"_s});
     sheet.AddPicture({1, 1}, Square());
-    book.Save(path);
+    book.Save(OutputFile::Own(path));
     Openpyxl::Expect(
         path,
         {{"ws['B34'].value, wb['Sheet']['A1'].value", "('=SUM(B3:B33)', '=Счет!B34*2')"},
@@ -176,7 +176,7 @@ TEST_F(Workbooks, SharedFormulasAreWrittenOutAndOldResultsDropped) {
     EXPECT_EQ(book.ActiveSheet().Text({1, 1}), u"[LastName]!"_s);
     book.ActiveSheet().InsertRows(3, 2);
     book.ActiveSheet().SetValue({3, 1}, {u"new"_s});
-    book.Save(path);
+    book.Save(OutputFile::Own(path));
     Openpyxl::Expect(
         path, {{"row(2), row(3), row(5)", "([None, '=A2*2'], ['new'], [None, '=A5*2'])"},
                {"ws.row_dimensions[5].hidden, wb.calculation.fullCalcOnLoad", "(True, True)"},
@@ -200,7 +200,7 @@ TEST_F(Workbooks, EveryKindOfChartGetsItsSheetWithStoredValues) {
                             .title = u"Вес & рост"_s},
                            data);
     }
-    book.Save(path);
+    book.Save(OutputFile::Own(path));
     Openpyxl::Expect(
         path,
         {{"wb.sheetnames[:4]", "['Лист1', 'Лист2', 'Диаграмма1', 'Диаграмма2']"},

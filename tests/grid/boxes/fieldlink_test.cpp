@@ -3,32 +3,12 @@
 #include "db/records/saverecord.h"
 #include "grid/boxes/choosefile.h"
 #include "grid/editing/records.h"
+#include "ui/desktop.h"
 #include "ui/grid/gridcontrol.h"
-
-#include <QDesktopServices>
 
 using namespace Qt::StringLiterals;
 
 namespace {
-
-/// Takes the place of the desktop's programs.
-class Desktop : public QObject {
-    Q_OBJECT
-
-public:
-    Desktop() {
-        for (const QString& scheme : schemes)
-            QDesktopServices::setUrlHandler(scheme, this, "Open");
-    }
-    ~Desktop() override {
-        for (const QString& scheme : schemes)
-            QDesktopServices::unsetUrlHandler(scheme);
-    }
-    Q_INVOKABLE void Open(const QUrl& url) { opened = url; }
-
-    const QStringList schemes = u"file http https mailto tel"_s.split(u' ');
-    QUrl opened;
-};
 
 struct LinkedFiles : Records {
     LinkedFiles() {
@@ -53,10 +33,10 @@ TEST_F(LinkedFiles, EachKindOfLinkGoesToItsProgram) {
         {LinkKind::Web, u"https://example.org"_s, u"https://example.org"_s},
         {LinkKind::Email, u" a@example.org"_s, u"mailto:a@example.org"_s},
         {LinkKind::Phone, u"+7 (900) 111-22-33, 8 555"_s, u"tel:+79001112233"_s},
-        {LinkKind::Other, scan, u"file://"_s + scan}};
+        {LinkKind::Other, scan, scan}};
     for (const auto& [kind, value, url] : cases) {
         EXPECT_TRUE(OpenFieldLink({.field = u"Notes"_s, .value = value, .kind = kind}));
-        EXPECT_EQ(desktop.opened.toString(), url);
+        EXPECT_EQ(desktop.Opened(), url);
     }
 }
 
@@ -66,7 +46,7 @@ TEST_F(LinkedFiles, F3ChoosesAFileThenOpensIt) {
     ASSERT_TRUE(grid.CommitPending());
     EXPECT_EQ(Value(u"SELECT Notes FROM tblVisits WHERE ID = 1"_s), scan);
     PressF3();
-    EXPECT_EQ(desktop.opened.toLocalFile(), scan);
+    EXPECT_EQ(desktop.Opened(), scan);
 
     QFile::remove(scan);
     PressF3();
@@ -123,5 +103,3 @@ TEST_F(LinkedFiles, AFileIsRenamedOnlyWhenItsRecordIsWritten) {
     SaveRecord(u"tblVisits"_s, 1, {{u"Notes"_s, scan}});
     EXPECT_TRUE(QFile::exists(scan));
 }
-
-#include "fieldlink_test.moc"

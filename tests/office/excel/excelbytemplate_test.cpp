@@ -9,7 +9,8 @@ namespace {
 
 struct ExcelTemplates : ExcelPractice {
     QString Make(const SheetTableOptions& tables = {}, const QString& condition = {}) {
-        return ExportToExcelByTemplate(*Rows(condition).Current(), model, file, {.tables = tables});
+        return ExportToExcelByTemplate(*Rows(condition).Current(), model, OutputFile::Own(file),
+                                       {.tables = tables});
     }
 
     const QString model = folder.filePath(u"Шаблон.xlsx"_s);
@@ -22,7 +23,7 @@ ws.append(['[Born]', '[Paid]', '[Полное_имя]', '[tblVisits].[Price_Foot
 ws.append(['[Name_2], [Born]: [Price_прописью_2].', '[Name] [Nothing] [City]', '[Notes] [Name]'])
 ws.append(['[FacePic]'])
 ws['A54'] = ws['A105'] = '[Name]')");
-    ASSERT_EQ(ExportToExcelByTemplate(*Rows().Current(), model, file.chopped(1)), file);
+    ASSERT_EQ(Make(), file);
     Openpyxl::Expect(
         file,
         {{"row(1), row(2)", "([], [datetime.datetime(1992, 2, 29, 0, 0), 'Да', 'Вера', 40, 2])"},
@@ -83,7 +84,7 @@ TEST_F(ExcelTemplates, TheDefaultTemplateGivesEachRecordAFileAndIsNotReplacedUna
 TEST_F(ExcelTemplates, BadTemplatesAreToldAndMakeNothing) {
     EXPECT_EQ(Make(), QString()) << "missing";
     Openpyxl::Make(model, "ws['A1'] = '[Name]'");
-    EXPECT_EQ(ExportToExcelByTemplate(*Rows().Current(), model, model), QString());
+    EXPECT_EQ(ExportToExcelByTemplate(*Rows().Current(), model, OutputFile::Own(model)), QString());
     Openpyxl::Expect(model, {{"row(1)", "['[Name]']"}});
     ASSERT_TRUE(QFile::resize(model, 1000));
     EXPECT_EQ(Make(), QString()) << "damaged";

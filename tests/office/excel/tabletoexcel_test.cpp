@@ -8,7 +8,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 struct TablesToExcel : ExcelPractice {
-    ExcelExport options{.file = file,
+    ExcelExport options{.file = OutputFile::Own(file),
                         .fieldCaptions = {u"Город #"_s, u"ID"_s, u"Born"_s, u"Полное имя"_s,
                                           u"Paid"_s, u"FacePic"_s}};
 };
@@ -55,7 +55,7 @@ TEST_F(TablesToExcel, FailuresAreToldAndLeaveTheOldFile) {
         EXPECT_FALSE(ExportTableToExcel(Rows(), options));
     }
     Openpyxl::Expect(file, {{"ws.max_row", "2"}});
-    options.file = folder.filePath(u"a/b/c.xlsx"_s);
+    options.file = OutputFile::Own(folder.filePath(u"a/b/c.xlsx"_s));
     EXPECT_FALSE(ExportTableToExcel(Rows(), options));
     ASSERT_EQ(log.boxes.size(), 2);
     EXPECT_TRUE(log.boxes[0].startsWith(u"Не удалось сохранить файл"));

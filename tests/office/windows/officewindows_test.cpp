@@ -98,7 +98,7 @@ TEST_F(OfficeDialogs, AFailedCheckLeavesTheDialogOpenAndTheOldFileAlone) {
         told.boxes,
         (QStringList{u"Файл \"/нет.docx\" не найден!"_s,
                      u"Папка, в которой нужно создать файл \"/нет/папки/\", не существует!"_s}));
-    EXPECT_EQ(told.questions, QStringList(u"Файл '%1' уже существует! Заместить его?"_s.arg(
+    EXPECT_EQ(told.questions, QStringList(u"Файл \"%1\" уже существует! Заместить его?"_s.arg(
                                   folder.filePath(u"Письмо.docx"_s))));
 
     grid.CloseGrid();

@@ -46,13 +46,14 @@ struct WordWriters : Practice {
 
     static RowSource Patients() { return RowSource::ForTable(u"qdfMain"_s); }
     QString File(const char* name) const { return folder.filePath(QString::fromUtf8(name)); }
+    OutputFile Output(const char* name) const { return OutputFile::Own(File(name)); }
 
     /// Makes a template with a paragraph for each bookmark, which covers a question mark.
     QString Template(const QStringList& bookmarks, const QString& header = {}) {
         QString body;
         for (const QString& name : bookmarks)
             body += u"<p>{%1 '?'%1}</p>"_s.arg(name);
-        WriteDocumentFile(File("template.docx"), WordTemplate(body, header));
+        WriteDocumentFile(OutputFile::Own(File("template.docx")), WordTemplate(body, header));
         return File("template.docx");
     }
     void ExpectFilled(const RowSource& source,
@@ -64,7 +65,7 @@ struct WordWriters : Practice {
             expected += text + '\n';
         }
         const QString file = ExportToWordByTemplate(*source.Current(), Template(names),
-                                                    File("new/a.doc"), {{true, true}});
+                                                    Output("new/a.docx"), {{true, true}});
         ASSERT_EQ(file, File("new/a.docx"));
         EXPECT_EQ(DescribeDocx(file), expected + "--");
     }
@@ -131,13 +132,13 @@ TEST_F(WordWriters, ShowNothingThatIsHiddenFromTheUser) {
                               {"tblVisits_Price_Footer", "?"},
                               {"tblVisits_Notes_Price", "?"},
                               {"tblVisits_3_4", "[|*Notes*;|a]\n"}});
-    ASSERT_TRUE(ExportTableToWord(Patients(), {.file = File("b.docx"), .fields = {u"Name2"_s}}));
+    ASSERT_TRUE(ExportTableToWord(Patients(), {.file = Output("b.docx"), .fields = {u"Name2"_s}}));
     EXPECT_EQ(DescribeDocx(File("b.docx")), "\n--");
 }
 
 TEST_F(WordWriters, GiveEachRecordItsOwnPageOrFile) {
     const QString source = Template({u"City"_s}, u"{Name Name}"_s);
-    EXPECT_EQ(DescribeDocx(ExportPagesToWordByTemplate(Patients(), source, File("all.docx"))),
+    EXPECT_EQ(DescribeDocx(ExportPagesToWordByTemplate(Patients(), source, Output("all.docx"))),
               "Ржев\n-- Анна\nТверь\n-- Борис\nКлин\n-- Анна");
 
     ASSERT_TRUE(ExportEachToWordByTemplate(Patients(), source, [&](const SourceRecord& record) {
@@ -150,11 +151,12 @@ TEST_F(WordWriters, GiveEachRecordItsOwnPageOrFile) {
 TEST_F(WordWriters, TellOfBadInputAndKeepTheOldFile) {
     const QString good = Template({u"Name"_s});
     const QByteArray goodBytes = ReadDocumentFile(good);
-    WriteDocumentFile(File("bad.docx"), "garbage");
-    WriteDocumentFile(File("old.docx"), "old");
+    WriteDocumentFile(OutputFile::Own(File("bad.docx")), "garbage");
+    WriteDocumentFile(OutputFile::Own(File("old.docx")), "old");
     const auto expectRefusal = [&](const QString& source, const QString& file, QStringView reason) {
         messages.boxes.clear();
-        EXPECT_EQ(ExportToWordByTemplate(*Patients().Current(), source, file), QString());
+        EXPECT_EQ(ExportToWordByTemplate(*Patients().Current(), source, OutputFile::Own(file)),
+                  QString());
         EXPECT_EQ(messages.boxes.filter(reason).size(), 1) << reason.toString().toStdString();
     };
     expectRefusal(File("none.docx"), File("old.docx"), u"не найден!");
@@ -164,7 +166,7 @@ TEST_F(WordWriters, TellOfBadInputAndKeepTheOldFile) {
     {
         const FullDisk full(100);
         expectRefusal(good, File("old.docx"), u"Не удалось записать");
-        EXPECT_FALSE(ExportTableToWord(Patients(), {.file = File("old.docx")}));
+        EXPECT_FALSE(ExportTableToWord(Patients(), {.file = Output("old.docx")}));
     }
     EXPECT_EQ(ReadDocumentFile(File("old.docx")), "old");
     EXPECT_EQ(ReadDocumentFile(good), goodBytes);
@@ -174,12 +176,12 @@ TEST_F(WordWriters, MakeADefaultTemplateThatFillsAndNeverReplaceOneUnasked) {
     const QString made = CreateWordTemplate(Patients(), File("templates/a.doc"));
     ASSERT_EQ(made, File("templates/a.docx"));
     const std::string filled =
-        DescribeDocx(ExportToWordByTemplate(*Patients().Current(), made, File("b.docx")));
+        DescribeDocx(ExportToWordByTemplate(*Patients().Current(), made, Output("b.docx")));
     for (const char* part : {"{A0A0A0}Дата рождения:\n05.03.1990\n", "PhotoPic:\n<picture 25>",
                              "Визиты\n[1|1|100,00|a;"})
         EXPECT_NE(filled.find(part), std::string::npos) << part << filled;
 
-    WriteDocumentFile(made, "edited");
+    WriteDocumentFile(OutputFile::Own(made), "edited");
     EXPECT_EQ(CreateWordTemplate(Patients(), File("templates/a.doc")), made);
     EXPECT_EQ(ReadDocumentFile(made), "edited");
 }
@@ -194,7 +196,7 @@ TEST_F(WordWriters, ExportATableWithItsRulesSubTablesAndTotals) {
     EXPECT_EQ(rules.ToText(), stored);
 
     ASSERT_TRUE(ExportTableToWord(RowSource::ForTable(u"qdfMain"_s, u"ID < 3"_s),
-                                  {.file = File("a.docx"),
+                                  {.file = Output("a.docx"),
                                    .landscape = true,
                                    .caption = u"Список"_s,
                                    .fields = {u"Name"_s, u"City"_s, u"PhotoPic"_s},

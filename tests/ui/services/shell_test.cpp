@@ -1,10 +1,8 @@
 #include "ui/services/shell.h"
 
-#include "ui/user.h"
-#include "ui/windows/wait.h"
+#include "ui/desktop.h"
 #include "util/messages.h"
 
-#include <QDesktopServices>
 #include <QFile>
 #include <QTemporaryDir>
 #include <QUrl>
@@ -14,23 +12,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-class Desktop : public QObject {
-    Q_OBJECT
-
-public:
-    Desktop() {
-        for (const QString& scheme : {u"file"_s, u"http"_s, u"mailto"_s})
-            QDesktopServices::setUrlHandler(scheme, this, "Open");
-    }
-    ~Desktop() override {
-        for (const QString& scheme : {u"file"_s, u"http"_s, u"mailto"_s})
-            QDesktopServices::unsetUrlHandler(scheme);
-    }
-    Q_SLOT void Open(const QUrl& url) { opened += url.toString(); }
-
-    QStringList opened;
-};
 
 struct Told : SilentMessages {
     Told() : before(Install(this)) {}
@@ -57,9 +38,10 @@ TEST(Shell, DocumentsGoToTheDesktopAndProgramsGetTheirArgumentsAsTheyAre) {
     Desktop desktop;
     Told told;
     const QString letter = Write(folder, u"письмо 1.txt"_s, "Здравствуйте");
-    EXPECT_TRUE(OpenFileInShell(letter));
-    EXPECT_TRUE(OpenFileInShell(folder.path()));
-    EXPECT_EQ(desktop.opened, (QStringList{u"file://"_s + letter, u"file://"_s + folder.path()}));
+    for (const QString& path : {letter, folder.path()}) {
+        EXPECT_TRUE(OpenFileInShell(path));
+        EXPECT_EQ(desktop.Opened(), path);
+    }
 
     const QString program =
         Write(folder, u"программа.sh"_s, "#!/bin/sh\nprintf '%s|' \"$@\" > \"$0.args\"\n");
@@ -80,8 +62,19 @@ TEST(Shell, AddressesNeedNoScheme) {
     Desktop desktop;
     EXPECT_TRUE(OpenAddress(u"www.example.org/цены"_s));
     EXPECT_TRUE(OpenAddress(u"mailto:doctor@example.org"_s));
-    EXPECT_EQ(desktop.opened,
-              (QStringList{u"http://www.example.org/цены"_s, u"mailto:doctor@example.org"_s}));
+    EXPECT_EQ(QUrl(desktop.Opened()), QUrl(u"http://www.example.org/цены"_s));
+    EXPECT_EQ(desktop.Opened(), u"mailto:doctor@example.org"_s);
 }
 
-#include "shell_test.moc"
+TEST(Shell, AMissingProgramIsToldWithThePlaceOfTheFile) {
+    const QTemporaryDir folder;
+    Desktop desktop(3);
+    Told told;
+    OpenFileInShell(Write(folder, u"отчёт.xlsx"_s, "PK"));
+    for (int i = 0; i < 250 && told.messages.isEmpty(); ++i)
+        Pause(0.02);
+    EXPECT_EQ(
+        told.messages,
+        QStringList(u"Не нашлось программы, которая открывает \"отчёт.xlsx\".\n\nФайл лежит в "
+                    u"папке \"%1\"."_s.arg(folder.path())));
+}

@@ -115,6 +115,7 @@ TEST_F(Files, ACopyReplacesItsTargetAndTellsTheUser) {
     EXPECT_TRUE(CopyFileSafe(Path("Clinic.mdb"), Path("old.mdb"), texts));
     EXPECT_EQ(Read("old.mdb"), "new");
     EXPECT_EQ(messages.statuses.join(u'|'), u"Копируем...|Копия создана|Готово"_s);
+    EXPECT_EQ(messages.boxes.size(), 1) << "asked before the old file was replaced";
 
     messages.statuses.clear();
     EXPECT_TRUE(CopyFileSafe(Path("Clinic.mdb"), Path("old.mdb"),
@@ -140,7 +141,7 @@ TEST_F(Files, AFailedCopyLeavesTheOldTarget) {
         EXPECT_FALSE(CopyFileSafe(Path("big.mdb"), Path("old.mdb")));
     }
     EXPECT_FALSE(CopyFileSafe(u"/proc/self/mem"_s, Path("old.mdb"))) << "unreadable";
-    EXPECT_EQ(messages.boxes.size(), 2) << messages.boxes.join(u'\n').toStdString();
+    EXPECT_EQ(messages.boxes.filter(u"|"_s).size(), 2) << messages.boxes.join(u'\n').toStdString();
     EXPECT_EQ(Read("old.mdb"), "old");
     EXPECT_EQ(Names(), "big.mdb old.mdb");
 }
@@ -151,7 +152,7 @@ TEST_F(Files, AFileIsNotCopiedOntoItself) {
     EXPECT_FALSE(CopyFileSafe(Path("Clinic.mdb"), Path("link.mdb")));
     EXPECT_FALSE(CopyFileSafe(Path("link.mdb"), Path("./Clinic.mdb")));
     EXPECT_EQ(Read("Clinic.mdb"), "patients");
-    EXPECT_EQ(messages.boxes.size(), 2);
+    EXPECT_EQ(messages.boxes.filter(u"|"_s).size(), 2);
 }
 
 TEST_F(Files, ACopyWithoutSourceOrFolderIsToldInWords) {
@@ -192,6 +193,19 @@ TEST_F(Files, AStoredFileFollowsItsFieldOnlyToAFreeName) {
         EXPECT_EQ(Read("taken.jpg"), "taken") << c.name;
         QFile::remove(Path("new.jpg"));
     }
+}
+
+TEST_F(Files, ARunAsksOneQuestionAndKeepsWhatTheUserKeeps) {
+    Write("1.docx");
+    Write("3.docx");
+    messages.answer = false;
+    const auto files = OutputFile::Ask({Path("1.docx"), Path("2.docx"), Path("3.docx")});
+    EXPECT_EQ(
+        messages.boxes,
+        QStringList(u"Файл \"%1\" и ещё 1 уже существуют! Заместить их?"_s.arg(Path("1.docx"))));
+    EXPECT_TRUE(!files[0] && files[1] && !files[2]);
+    Write("1 (2).docx");
+    EXPECT_EQ(OutputFile::FreeName(Path("1.docx")).Path(), Path("1 (3).docx"));
 }
 
 TEST_F(Files, TextsAreReadInTheirEncodingAndLines) {

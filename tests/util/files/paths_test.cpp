@@ -109,7 +109,7 @@ TEST_F(PathsOnDisk, AnyTextBecomesAFileName) {
         EXPECT_EQ(CleanFileName(QString::fromUtf8(c.text), c.how).toStdString(), c.expected);
 
     const QString longName = CleanFileName(QString(1000, u'Ж'), {.maxLength = 256}) + u".docx"_s;
-    EXPECT_NO_THROW(FileReplacement(CombinePath(Folder(), longName)).Commit());
+    EXPECT_NO_THROW(FileReplacement(OutputFile::Own(CombinePath(Folder(), longName))).Commit());
 }
 
 namespace {

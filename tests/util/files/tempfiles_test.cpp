@@ -1,12 +1,15 @@
 #include "util/files/tempfiles.h"
 
 #include "foldertest.h"
+#include "util/files/filereplacement.h"
 
 #include <QDateTime>
 
+using namespace Qt::StringLiterals;
+
 using TempFiles = FolderTest;
 
-TEST_F(TempFiles, OfOthersThatAreStillAtWorkStay) {
+TEST_F(TempFiles, OfThisRunGoAndThoseOfOthersStayForADay) {
     const auto writeHoursAgo = [&](const char* name, int hours) {
         Write(name);
         QFile file(Path(name));
@@ -20,6 +23,8 @@ TEST_F(TempFiles, OfOthersThatAreStillAtWorkStay) {
     writeHoursAgo("temp_old.mdb", 25);
     writeHoursAgo("tempdb1.mdb", 25);
     writeHoursAgo("template.doc", 25);
+    FileReplacement report(TempFile(u"temp_report.htm"_s));
+    report.Commit();
     DeleteTempFiles();
     EXPECT_EQ(Names(), "temp_new.doc temp_old.mdb tempdb1.mdb template.doc");
 }

@@ -15,6 +15,7 @@ public:
 
     bool IsRemoval() const { return m_isRemoval; }
     bool Concerns(const QString& table) const { return m_renaming.Concerns(table); }
+    const QStringList& Tables() const { return m_renaming.tables; }
     const QString& OldName() const { return m_renaming.from; }
     const QString& NewName() const { return m_renaming.to; }
 

@@ -14,6 +14,8 @@
 #include "db/settings/visibilityrule.h"
 #include "db/tables/tables.h"
 #include "sql/filters/filterrows.h"
+#include "util/machine/regstore.h"
+#include "util/text/quote.h"
 #include "util/values/compare.h"
 
 #include <QRegularExpression>
@@ -232,6 +234,84 @@ QString ChangeCalculation(Setting& s) {
     return formula;
 }
 
+void NoteDocuments(Setting& s, const QString& table) {
+    s.needs += u"документы по шаблону таблицы "_s + Quoted(table);
+}
+
+/// An expression over the record that names its document.
+QString ChangeNameFormula(Setting& s) {
+    const QString table = s.TableOfField();
+    QString formula = s.value;
+    if (s.change.Sql(formula, {.tables = {{.table = table}}, .record = table}))
+        NoteDocuments(s, table);
+    return formula;
+}
+
+/// The field that gets a document's path: "[tblExams].[File]", or "[File]" of the table itself or
+/// of a sub-table. Returns true when the place needs a column that goes.
+bool ChangeLinkPlace(ColumnChange& change, const QString& table, QString& place) {
+    const auto bare = [](const QString& name) {
+        return RemoveEnclosing(name.trimmed(), u"[", u"]");
+    };
+    CDb& db = CDb::Instance();
+    const QString field = bare(place.section(u'.', -1));
+    QStringList tables{table};
+    if (place.contains(u'.'))
+        tables = {db.GetTableByCaption(bare(place.section(u'.', 0, 0)))};
+    else if (!FieldExistsInTable(table, field))
+        for (const SubTableDefinition& sub :
+             SubTableDefinition::FromText(db.GetSubTables(db.UserID(), table)))
+            tables += db.GetTableByCaption(sub.table);
+    for (const QString& each : tables) {
+        QString name = field;
+        if (change.Column(each, name))
+            return true;
+        if (name != field) {
+            place.replace(place.lastIndexOf(field), field.size(), name);
+            return false;
+        }
+    }
+    return false;
+}
+
+QString ChangeDocumentLink(Setting& s) {
+    QString place = s.value;
+    if (ChangeLinkPlace(s.change, s.TableOfField(), place))
+        NoteDocuments(s, s.TableOfField());
+    return place;
+}
+
+/// The rows of a packet end in a formula, a flag and the place of the link.
+QString ChangePacket(Setting& s) {
+    const QString table = s.Table();
+    const QChar separator = s.value.contains(u'\r') ? u'\r' : u'~';
+    QStringList rows = s.value.split(separator);
+    for (QString& row : rows) {
+        QStringList cells = row.split(u'|');
+        if (cells.size() == 6 &&
+            (s.change.Sql(cells[3], {.tables = {{.table = table}}, .record = table}) |
+             ChangeLinkPlace(s.change, table, cells[5])))
+            s.needs += u"пакет документов таблицы "_s + Quoted(table);
+        row = cells.join(u'|');
+    }
+    return rows.join(separator);
+}
+
+/// Buttons and menu items pass "[table].[field]" to programs.
+QString ChangeToolbar(Setting& s) {
+    QString buttons = s.value;
+    if (s.change.Path({}, buttons))
+        s.needs += u"кнопки таблицы "_s + Quoted(s.Table());
+    return buttons;
+}
+
+QString ChangeMenu(Setting& s) {
+    QString menu = s.value;
+    if (s.change.Path({}, menu))
+        s.needs += u"меню пользователя \"%1\""_s.arg(UserOf(s));
+    return menu;
+}
+
 /// Changes the cell that names the column in each row of a report's list or grid.
 bool ChangeReportRows(ColumnChange& change, const QString& table, QString& text, QChar separator) {
     bool isLost = false;
@@ -300,6 +380,12 @@ constexpr std::pair<QStringView, Changer> changers[] = {
     {u"LookupsTable", ChangeFieldFormula},
     {u"DefaultValue", ChangeFieldFormula},
     {u"Formula", ChangeCalculation},
+    {u"FileFormula", ChangeNameFormula},
+    {u"DocumentCaptionFormula", ChangeNameFormula},
+    {u"SaveFileNameInField", ChangeDocumentLink},
+    {u"Documents", ChangePacket},
+    {u"ToolbarFullString", ChangeToolbar},
+    {u"Menu", ChangeMenu},
 };
 
 Changer ChangerOf(const Setting& setting) {
@@ -334,6 +420,19 @@ struct Outcome {
     }
 };
 
+/// Returns the names of this machine's settings that hold formulas over the tables' records.
+QStringList FormulasHere(const QStringList& tables) {
+    QStringList names;
+    for (const QString& table : tables) {
+        const QString own = u"%1.%2."_s.arg(CDb::Instance().UserID()).arg(table);
+        names << own + u"Documents"_s << own + u"ExportToCsv.FileFormula"_s;
+        for (const QString& kind : {u"Word"_s, u"Excel"_s})
+            for (const QString& key : {u"FileFormula"_s, u"DocumentCaptionFormula"_s})
+                names << u"%1.ExportTableTo%2.%3"_s.arg(table, kind, key);
+    }
+    return names;
+}
+
 Outcome OutcomeOf(ColumnChange change) {
     SettingsList settings;
     Require(TableToDictionary(settings, u"SELECT SettingName, SettingValue FROM tblSettings"_s));
@@ -363,10 +462,28 @@ Outcome OutcomeOf(ColumnChange change) {
     return outcome;
 }
 
+/// Does the same for this machine's settings. Those of other machines are out of reach, and their
+/// formulas fail aloud.
+Outcome OutcomeHere(ColumnChange change) {
+    Outcome outcome;
+    for (const QString& name : FormulasHere(change.Tables())) {
+        Setting setting{change, name, GetRegSetting(name)};
+        const QString changed = ChangerOf(setting)(setting);
+        if (changed != setting.value)
+            outcome.written.Set(name, changed);
+        outcome.needs += setting.needs;
+    }
+    return outcome;
+}
+
 }  // namespace
 
 void RenameFieldInSettings(const FieldRenaming& renaming) {
     OutcomeOf(ColumnChange::Renamed(renaming)).Write();
+}
+
+SettingsList RenamedSettingsHere(const FieldRenaming& renaming) {
+    return OutcomeHere(ColumnChange::Renamed(renaming)).written;
 }
 
 void RenameCaptionInSettings(const FieldRenaming& field, const QString& oldCaption,
@@ -388,8 +505,10 @@ void RemoveColumnsFromSettings(const std::vector<StoredField>& columns) {
 
 QStringList FindSettingsThatNeed(const std::vector<StoredField>& columns) {
     QStringList needs;
-    for (const StoredField& column : columns)
-        needs += OutcomeOf(ColumnChange::Removed(column.table, column.field)).needs;
+    for (const StoredField& column : columns) {
+        const ColumnChange change = ColumnChange::Removed(column.table, column.field);
+        needs += OutcomeOf(change).needs + OutcomeHere(change).needs;
+    }
     needs.removeDuplicates();
     return needs;
 }

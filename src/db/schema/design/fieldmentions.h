@@ -1,5 +1,6 @@
 #pragma once
 
+#include "db/cdb.h"
 #include "db/tables/fields.h"
 #include "sql/text/renaming.h"
 
@@ -11,6 +12,10 @@
 
 /// Moves the field's own settings to its new name, and renames it wherever a setting names it.
 void RenameFieldInSettings(const FieldRenaming& renaming);
+
+/// Returns the settings of this machine that name the field, with its new name. They are no part of
+/// the transaction, so call this before it and store them after its commit.
+SettingsList RenamedSettingsHere(const FieldRenaming& renaming);
 
 /// Renames the caption wherever a setting names the field by it. Call it after the new caption was
 /// written: a view that has a caption of its own for the field is left alone.

@@ -13,6 +13,7 @@
 #include "sql/columntypes.h"
 #include "sql/text/sqlname.h"
 #include "sql/text/viewcolumns.h"
+#include "util/machine/regstore.h"
 #include "util/text/words.h"
 #include "util/values/value.h"
 
@@ -226,8 +227,13 @@ SavedField SaveField(const FieldDesign& design) {
     field.properties = PropertiesToSave(design, before);
     field.uniqueFields = UniqueFieldsOf(field);
 
+    SettingsList settingsHere;
+    if (field.IsRenamed())
+        settingsHere = RenamedSettingsHere(RenamingOf(field.table, field.oldName, field.name));
     SavedField saved;
     ChangeStructure([&] { saved = field.IsNew() ? AddField(field) : UpdateField(field); });
+    for (const auto& [name, value] : settingsHere)
+        SaveRegSetting(name, value);
     if (saved.viewWasCreated) {
         Host::Installed().RefreshTabs();
         Host::Installed().RefreshTablesMenu();

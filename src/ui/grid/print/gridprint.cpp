@@ -1,5 +1,6 @@
 #include "ui/grid/print/gridprint.h"
 
+#include "ui/boxes/printdialog.h"
 #include "ui/grid/gridparts.h"
 #include "ui/grid/print/gridpages.h"
 #include "ui/looks/twips.h"
@@ -9,7 +10,6 @@
 
 #include <QLabel>
 #include <QPageSetupDialog>
-#include <QPrintDialog>
 #include <QPrintPreviewWidget>
 #include <QScreen>
 #include <QToolBar>
@@ -107,7 +107,7 @@ void PreviewWindow::AddButtons(QToolBar& toolbar) {
 }
 
 void PreviewWindow::Print() {
-    if (QPrintDialog(&m_printer, this).exec() == QDialog::Accepted)
+    if (ChoosePrinter(m_printer, this))
         m_pages.print();
 }
 
@@ -142,7 +142,7 @@ void TellNotPrinted() {
 bool GridControl::Print(const GridPrint& print) {
     QPrinter printer(QPrinter::HighResolution);
     SetUp(printer, print);
-    if (QPrintDialog(&printer, window()).exec() != QDialog::Accepted)
+    if (!ChoosePrinter(printer, window()))
         return false;
     const bool printed = GridPages(*d, print, printer).Paint();
     if (!printed)
