@@ -168,7 +168,8 @@ bool SaveGridColVisible(GridControl& grid, const LayoutPlace& place) {
 
 bool SaveGridRowHeight(GridControl& grid, const LayoutPlace& place) {
     LayoutPlace withDefault = place;
-    withDefault.defaultText = DefaultOfSetting(heightKey);
+    if (place.defaultText.isEmpty())
+        withDefault.defaultText = DefaultOfSetting(heightKey);
     return Save(grid, heightKey, withDefault, QString::number(grid.RowHeight()));
 }
 

@@ -2,8 +2,8 @@
 
 #include "sql/text/clauses.h"
 
-/// Returns the FROM clause without the joins whose tables neither another clause nor a remaining join
-/// uses. Only LEFT JOINs are removed, since all others affect which rows are found.
+/// Returns the FROM clause without the joins whose tables are used neither by another clause nor by
+/// a join that remains. Only LEFT JOINs are removed, since all others affect which rows are found.
 QString RemoveUnusedJoins(const SelectClauses& select, const FieldsOfTable& fieldsOf);
 
 /// Returns the FROM clause without the LEFT JOINs of these tables, wherever they are.

@@ -92,9 +92,9 @@ TEST_F(ShownTotals, EvaluateFormulas) {
 }
 
 TEST_F(ShownTotals, TakeTheLastRowAndNotTheCurrentOne) {
-    Show(u"SELECT * FROM tblMain ORDER BY Name"_s);
+    Show(u"SELECT * FROM tblMain"_s);
     Refresh(u"Full Price|Формула: LAST([Full Price])\rFull Price|Формула: First([Full Price])"_s);
-    EXPECT_EQ(Footer(u"Full Price"_s), u"1 000,50\r234");
+    EXPECT_EQ(Footer(u"Full Price"_s), u"99\r1 000,50");
 }
 
 TEST_F(ShownTotals, GiveFormulasTheirNumbersAndNotTheirLooks) {

@@ -191,7 +191,7 @@ TEST_F(RowsBelow, ShowAboveWhatTheirTriggersDid) {
 
 TEST_F(RowsBelow, AreChangedByThoseWhoMay) {
     const auto open = [&](const QString& definition) {
-        db.StoreSetting(u"qdfMain.SubTables"_s, definition);
+        db.StoreOwnSetting(u"qdfMain.SubTables"_s, definition);
         Open(u"qdfMain"_s);
         return Enabled();
     };
