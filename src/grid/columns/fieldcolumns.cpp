@@ -169,15 +169,18 @@ void SetUpCalculated(GridColumn& column, const TableFields& fields) {
 }
 
 /// Masks a column that shows a confidential field of another table, or under another name. The
-/// table's own settings don't know of it.
+/// settings of the table or view on screen don't know of it.
 void MaskForeignSecret(GridColumn& column, const TableFields& fields) {
     Recordset& rows = *column.Grid().DataSource();
     const QString name = column.DataField();
     if (rows.FieldIndex(name) < 0)
         return;
     const Jet::ResultColumn stored = rows.Fields(name).Column();
-    const bool isOwn = stored.table == fields.baseTable && stored.field == name;
-    if (stored.table.isEmpty() || isOwn || !IsConfidentialField(stored.table, stored.field))
+    const bool isBase = stored.table == fields.baseTable;
+    const bool isOtherView = !fields.baseSettings.Table().isEmpty();
+    const bool isOwn = isBase && !isOtherView && stored.field == name;
+    const SettingsList* known = isBase && isOtherView ? &fields.baseSettings.All() : nullptr;
+    if (stored.table.isEmpty() || isOwn || !IsConfidentialField(stored.table, stored.field, known))
         return;
     column.SetNumberFormat(u"FormatText Event"_s);
     column.SetConfidential(true);

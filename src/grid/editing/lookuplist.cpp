@@ -70,17 +70,6 @@ void LookupList::Read(const LookupSource& source, const QString& text, bool begi
     }
 }
 
-int LookupList::Find(const LookupSource& source, const QString& text) {
-    Read(source, text, false);
-    if (!m_rows.DataSource())
-        return 0;
-    const std::unique_ptr<Recordset> same = m_rows.DataSource()->Clone();
-    same->SetFilter(TextCondition(m_dropDown.DataField(), text, false));
-    if (same->RecordCount() == 1)
-        m_rows.SetBookmark(same->Bookmark());
-    return int(same->RecordCount());
-}
-
 void LookupList::ReadAgain() {
     const std::shared_ptr<Recordset> rows = Open();
     if (!rows) {

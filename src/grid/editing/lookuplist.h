@@ -18,8 +18,6 @@ public:
     GridDropDown& DropDown() { return m_dropDown; }
     /// Reads the rows whose text equals `text` or, with `beginning`, starts with it.
     void Read(const LookupSource& source, const QString& text, bool beginning);
-    /// Returns how many rows have this text, and chooses the row when there is exactly one.
-    int Find(const LookupSource& source, const QString& text);
     /// Makes the next `Read` query the database again.
     void Forget() { m_read.reset(); }
     /// Drops the columns too, so that the next `Read` sets them up by the present settings.

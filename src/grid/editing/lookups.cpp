@@ -132,21 +132,7 @@ bool Lookups::Accept(GridColumn& column) {
     GridColumn* key = column.IsJoined() ? KeyColumnOf(column) : nullptr;
     if (!key || m_chosen == &column)
         return true;
-    const QString text = column.Text().trimmed();
-    if (text.isEmpty())
-        return SetKey(*key, Values::Null());
-    const int found = m_list->Find(SourceOf(column), text);
-    if (found == 1) {
-        Choose(column);
-        return m_chosen == &column;
-    }
-    const QString problem =
-        found == 0
-            ? u"Значения '%1' нет в списке поля '%2'."_s
-            : u"Значение '%1' есть в списке поля '%2' несколько раз. Выберите нужную строку списка."_s;
-    Messages::Installed().ShowMessage(problem.arg(text, column.Caption()),
-                                      Messages::Icon::Critical);
-    return false;
+    return column.Text().trimmed().isEmpty() && SetKey(*key, Values::Null());
 }
 
 void Lookups::Choose(GridColumn& cell) {

@@ -29,8 +29,8 @@ public:
     void Read(GridColumn& column, const QString& text, bool beginning);
     /// Called on each keystroke, which cancels an earlier choice from the list.
     void Typed() { m_chosen = nullptr; }
-    /// Sets the foreign key to the record that a text typed into a joined column names. Returns
-    /// false, after showing why, when no record or more than one has that text.
+    /// Clears the foreign key when a joined column was emptied. Returns false, after showing why,
+    /// when the key refused its value. What else is typed there is chosen from the list.
     bool Accept(GridColumn& column);
 
 private:

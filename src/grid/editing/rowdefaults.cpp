@@ -104,14 +104,14 @@ void RowDefaults::FollowFields() {
     for (const GridColumn* column : m_grid->ColumnsInOrder()) {
         Field* field = FieldWithDefault(*column);
         if (field && !FormulaOverFields(DefaultOf(*column)).isEmpty() &&
-            (HoldsDefault(*field) || (m_view->IsAddingRow() && AwaitsDefault(*column, *field))))
+            (HoldsDefault(*field) || AwaitsDefault(*field)))
             Fill(*column, *field);
     }
 }
 
 void RowDefaults::EnterCell(GridColumn& column) {
     Field* field = m_grid ? FieldWithDefault(column) : nullptr;
-    if (field && AwaitsDefault(column, *field))
+    if (field && AwaitsDefault(*field))
         Fill(column, *field);
     else if (field && !IsBlank(*field))
         ConfirmFormula(column, false);
@@ -122,7 +122,7 @@ void RowDefaults::CompleteRow() {
         return;
     for (const GridColumn* column : m_grid->ColumnsInOrder()) {
         Field* field = FieldWithDefault(*column);
-        if (field && (AwaitsDefault(*column, *field) ||
+        if (field && (AwaitsDefault(*field) ||
                       (HoldsDefault(*field) && IsRunningNumber(DefaultOf(*column)))))
             Fill(*column, *field);
     }
@@ -152,11 +152,9 @@ bool RowDefaults::HoldsDefault(const Field& field) const {
     return field.IsAutomatic() && m_filled.contains(field.Name());
 }
 
-/// A stored record gets a default only where its user could type it.
-bool RowDefaults::AwaitsDefault(const GridColumn& column, const Field& field) const {
-    if (m_view->IsAddingRow())
-        return !field.IsAssigned();
-    return IsBlank(field) && !field.IsChanged() && !column.Locked() && !IsColumnForbidden(column);
+/// Whoever corrects a stored record finds its empty fields empty afterwards.
+bool RowDefaults::AwaitsDefault(const Field& field) const {
+    return m_view->IsAddingRow() && !field.IsAssigned();
 }
 
 /// A default that does not fit its field is skipped.

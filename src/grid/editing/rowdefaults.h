@@ -19,9 +19,9 @@ bool IsBlank(const Field& field);
 std::optional<QString> RecalculateDefault(const ViewField& field, const TableSettings& settings,
                                           const RecordView& view);
 
-/// Puts the fields' defaults into the row that is being edited in a grid. What the user has entered
-/// or emptied in this edit is never replaced without a question. Its functions do nothing before
-/// `SetUp`, and throw when the database is locked.
+/// Puts the fields' defaults into a new row of a grid, and keeps formulas up to date in any row.
+/// What the user has entered or emptied in this edit is never replaced without a question. Its
+/// functions do nothing before `SetUp`, and throw when the database is locked.
 class RowDefaults {
 public:
     /// The arguments must live as long as the grid is open.
@@ -31,10 +31,11 @@ public:
     void StartRow();
     /// Recalculates the defaults that were put in by a formula over other fields.
     void FollowFields();
-    /// Gives an empty cell its default, and offers the formula's result for another number.
+    /// Gives an empty cell of a new row its default, and offers the formula's result for another
+    /// number.
     void EnterCell(GridColumn& column);
-    /// Fills the cells that are still empty before the row is saved, and takes a running number
-    /// anew, since another user may have used it meanwhile.
+    /// Fills the cells of a new row that are still empty before it is saved, and takes a running
+    /// number anew, since another user may have used it meanwhile.
     void CompleteRow();
     /// Recalculates the numbers whose default is a formula over other fields, and asks about each
     /// that holds another value. Returns false when the user cancels.
@@ -47,7 +48,7 @@ private:
     /// Returns null when the column has no default, or no field of the table behind it.
     Field* FieldWithDefault(const GridColumn& column) const;
     bool HoldsDefault(const Field& field) const;
-    bool AwaitsDefault(const GridColumn& column, const Field& field) const;
+    bool AwaitsDefault(const Field& field) const;
     void Fill(const GridColumn& column, Field& field);
     bool ConfirmFormula(GridColumn& column, bool mayCancel);
 

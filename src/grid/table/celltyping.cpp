@@ -27,6 +27,13 @@ GridColumn* FindLinkButtonColumn(const GridControl& grid) {
     return nullptr;
 }
 
+/// Returns whether the key would begin to edit the current cell.
+bool OpensCell(const QKeyEvent& key) {
+    const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier);
+    return key.key() == Qt::Key_F2 ||
+           (!isCommand && !key.text().isEmpty() && key.text().front().isPrint());
+}
+
 }  // namespace
 
 bool TableGrid::MayEdit(const GridColumn& column) {
@@ -104,22 +111,69 @@ void TableGrid::KeyDown(GridControl&, QKeyEvent& event) {
             OpenLink(*link);
         return;
     }
-    // Such a grid opens no cell, and so never asks `MayEdit`.
-    if (!m_grid->AllowUpdate() && !event.text().isEmpty() &&
-        event.text().front().isLetterOrNumber() && !MayChange(DbTable()))
-        return Messages::Installed().ShowNotice(ChangeRefusal().Text(), 2);
-    // A joined column shows another table's field, so Delete clears the foreign key.
-    if (event.key() != Qt::Key_Delete || event.modifiers() || m_grid->EditActive() ||
-        !m_grid->SelBookmarks().isEmpty() || m_grid->Col() < 0 || !m_grid->AllowUpdate())
+    if (m_grid->EditActive() || m_grid->Col() < 0 || m_table.chooseMode)
         return;
     const GridColumn& column = m_grid->Columns(m_grid->Col());
-    GridColumn* key = column.IsJoined() && !column.Locked() ? KeyColumnOf(column) : nullptr;
+    if (OpensCell(event) && ExplainClosedCell(column))
+        event.accept();
+    else if (event.key() == Qt::Key_Delete && !event.modifiers() && column.IsJoined() &&
+             !column.Locked() && m_grid->SelBookmarks().isEmpty() && m_grid->AllowUpdate()) {
+        event.accept();
+        ClearLink(column);
+    }
+}
+
+/// A joined column shows another table's field, so Delete clears the foreign key. The row is saved
+/// when the user leaves it; until then Esc brings the link back.
+void TableGrid::ClearLink(const GridColumn& joined) {
+    GridColumn* key = KeyColumnOf(joined);
     if (!key || m_grid->GetAddState() == GridControl::OnEmptyLine || !m_grid->RefetchRow() ||
-        !MayEdit(column))
+        !MayEdit(joined))
         return;
-    event.accept();
-    if (!key->SetValue(Values::Null()))
-        return;
-    ShowOtherRecord(*key);
-    SaveAtOnce();
+    if (key->Required() || joined.Required())
+        return Messages::Installed().ShowNotice(
+            u"Поле '%1' обязательное. Выберите в нём другую запись"_s.arg(joined.Caption()), 5);
+    if (key->SetValue(Values::Null()))
+        ShowOtherRecord(*key);
+}
+
+bool TableGrid::ExplainClosedCell(const GridColumn& column) const {
+    const QString reason = m_table.chooseMode ? QString() : WhyClosed(column);
+    if (!reason.isEmpty())
+        Messages::Installed().ShowNotice(reason, 5);
+    return !reason.isEmpty();
+}
+
+QString TableGrid::WhyClosed(const GridColumn& column) const {
+    const bool isNew = m_grid->GetAddState() != GridControl::NotAdding;
+    const auto captionOf = [](const QString& table) {
+        return CDb::Instance().GetTableCaption(table, true);
+    };
+    if (!m_grid->AllowUpdate() && !isNew) {
+        if (!MayChange(DbTable()))
+            return ChangeRefusal().Text();
+        if (OnlyShows())
+            return u"Здесь записи только показаны. Изменить их можно в таблице '%1'"_s.arg(
+                captionOf(DbTable()));
+        if (m_editInForm)
+            return u"Записи этой таблицы меняют в карточке. Её открывает Enter или двойной щелчок"_s;
+        // Where there is no record, nothing can be changed elsewhere either.
+        return Values::HasValue(m_grid->Bookmark())
+                   ? u"Обновление в таблице невозможно - необновляемое представление"_s
+                   : QString();
+    }
+    if (!column.Locked())
+        return {};
+    if (column.Access() != ColumnAccess::Full)
+        return u"%1: поле '%2' вам можно только смотреть"_s.arg(ChangeRefusal().Text(),
+                                                                column.Caption());
+    if (column.IsJoined())
+        return u"Поле '%1' показано из таблицы '%2'. Измените его там"_s.arg(
+            column.Caption(), captionOf(column.Join().table));
+    if (m_grid->Table().isManyToMany)
+        return u"Поле '%1' меняют в таблице '%2'"_s.arg(column.Caption(), captionOf(DbTable()));
+    if (IsCalcField(column.DataField()))
+        return u"Поле '%1' вычисляется. Измените поля, по которым оно считается"_s.arg(
+            column.Caption());
+    return u"Поле '%1' заполняется само"_s.arg(column.Caption());
 }

@@ -67,6 +67,7 @@ struct MyGrid::Private : TableGrid {
 
     bool Commit() override { return owner.CommitPending(); }
     bool TakesTyping(bool) const override { return owner.RecordsetUpdatable(); }
+    bool OnlyShows() const override { return owner.IsReadOnlyQuery(); }
     void RowWritten(bool othersChanged) override;
     void BeforeRowChange(GridControl&, bool& cancel) override { cancel = !subTables->Commit(); }
     void RowColChange(GridControl&, const QVariant& lastRow, int lastColumn) override;

@@ -71,18 +71,9 @@ void TableGrid::PostEvent(GridControl&, int message) {
         SaveGridColOrder(*m_grid);
 }
 
-/// Says why the drop-down list of a column does not open.
-void TableGrid::ExplainClosedList(const GridColumn& column) const {
-    Messages& messages = Messages::Installed();
-    if (column.Locked())
-        messages.ShowNotice(u"Данное поле заблокировано, редактирование невозможно"_s, 5);
-    else if (!m_editInForm && m_grid->DataSource() && !m_grid->DataSource()->Updatable())
-        messages.ShowNotice(u"Обновление в таблице невозможно - необновляемое представление"_s, 5);
-}
-
 void TableGrid::ButtonClick(GridColumn& column) {
     if (!column.CellButton())
-        ExplainClosedList(column);
+        ExplainClosedCell(column);
     else if (LinkKindOf(column) != LinkKind::None)
         OpenLink(column);
     else if (LookupSourceOf(column, m_table.settings).multiple && MayFill(column))

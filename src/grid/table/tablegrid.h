@@ -70,6 +70,8 @@ protected:
     /// Returns whether the rows shown can be typed into, or a new one added. The user's rights are
     /// asked besides.
     virtual bool TakesTyping(bool inNewRow) const = 0;
+    /// Returns whether the rows are only shown here, and changed elsewhere.
+    virtual bool OnlyShows() const { return false; }
     /// Saves the row being edited. Returns false when it was refused or is being saved already.
     virtual bool Commit() = 0;
     /// Returns what the rows are saved to. A sub-table adds its link to the record above.
@@ -172,7 +174,12 @@ private:
     bool MayEdit(const GridColumn& column);
     /// Like `MayEdit`, for a value that a cell's button puts in. Closes the open cell.
     bool MayFill(GridColumn& column);
-    void ExplainClosedList(const GridColumn& column) const;
+    /// Says why nothing can be typed into a cell, and how to change the record instead. Returns an
+    /// empty text when the cell can be opened; its row may still be closed to the user.
+    QString WhyClosed(const GridColumn& column) const;
+    void ClearLink(const GridColumn& joined);
+    /// Returns false when the cell can be opened, and nothing was shown.
+    bool ExplainClosedCell(const GridColumn& column) const;
     void OpenLink(GridColumn& column);
     void SaveAtOnce();
     Recordset& Drawn(const QVariant& bookmark);

@@ -12,26 +12,22 @@
 #include "ui/grid/gridcontrol.h"
 #include "util/values/value.h"
 
-#include <QComboBox>
-#include <QLineEdit>
 #include <QPlainTextEdit>
 
 #include <algorithm>
 
 namespace {
 
-/// The user went on behind what the box holds already: he wants to add to it.
-bool IsCaretBehindText(const QWidget& control) {
-    if (const auto* memo = qobject_cast<const QPlainTextEdit*>(&control))
-        return !memo->textCursor().hasSelection() && memo->textCursor().atEnd();
-    const auto* combo = qobject_cast<const QComboBox*>(&control);
-    const auto* line = combo ? combo->lineEdit() : qobject_cast<const QLineEdit*>(&control);
-    return line && !line->hasSelectedText() && line->cursorPosition() == line->text().size();
+/// Returns whether the user went on behind a long text, and so wants to add to it. A box of one
+/// line holds one value, which another choice replaces.
+bool AddsToText(const QWidget& control) {
+    const auto* memo = qobject_cast<const QPlainTextEdit*>(&control);
+    return memo && !memo->textCursor().hasSelection() && memo->textCursor().atEnd();
 }
 
 void WriteInto(QWidget& control, const QString& value, const QString& delimiter) {
     const QString text = Values::ToText(GetControlText(&control));
-    const bool adds = !text.isEmpty() && !delimiter.isEmpty() && IsCaretBehindText(control) &&
+    const bool adds = !text.isEmpty() && !delimiter.isEmpty() && AddsToText(control) &&
                       !IsCalcField(DataField(control));
     SetControlValue(&control, adds ? text + delimiter + value : value);
     SetFocusSafe(&control, {.selectAll = true});

@@ -63,11 +63,8 @@ void ComboBox::focusInEvent(QFocusEvent* event) {
 }
 
 void ComboBox::wheelEvent(QWheelEvent* event) {
-    // Scrolling a window must not change the values of boxes that pass under the mouse.
-    if (hasFocus())
-        QComboBox::wheelEvent(event);
-    else
-        event->ignore();
+    // Whoever scrolls the window must not change the value of the box under the mouse.
+    event->ignore();
 }
 
 // Qt selects another entry by itself when the first one is added and when the selected one is

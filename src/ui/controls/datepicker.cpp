@@ -210,11 +210,8 @@ void DatePicker::keyPressEvent(QKeyEvent* event) {
 }
 
 void DatePicker::wheelEvent(QWheelEvent* event) {
-    // Scrolling a window must not change the values of boxes that pass under the mouse.
-    if (hasFocus() && HoldsDate())
-        QAbstractSpinBox::wheelEvent(event);
-    else
-        event->ignore();
+    // Whoever scrolls the window must not change the value of the box under the mouse.
+    event->ignore();
 }
 
 void DatePicker::focusInEvent(QFocusEvent* event) {

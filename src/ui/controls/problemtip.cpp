@@ -44,8 +44,10 @@ void ProblemTip::Place() {
     resize(width, heightForWidth(width));
     const QPoint corner = m_field->mapTo(parentWidget(), QPoint());
     const int below = corner.y() + m_field->height() + 2;
+    // A list that is open below the field would cover the tip.
+    const bool hasRoom = below + height() <= room.height() && !QApplication::activePopupWidget();
     move(std::clamp(corner.x(), 0, room.width() - width),
-         below + height() <= room.height() ? below : corner.y() - height() - 2);
+         hasRoom ? below : corner.y() - height() - 2);
     show();
     raise();
 }

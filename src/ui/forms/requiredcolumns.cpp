@@ -10,9 +10,8 @@ using namespace Qt::StringLiterals;
 
 bool CheckRequiredControls(GridControl& grid, const QString& message) {
     for (GridColumn* column : grid.ColumnsInOrder()) {
-        // A column that is hidden from the user is skipped, since he can't fill it and must not see
-        // it.
-        if (!column->Required() || column->Access() == ColumnAccess::Hidden ||
+        // What the user can't fill, or must not even see, doesn't keep him from the other fields.
+        if (!column->Required() || column->Access() != ColumnAccess::Full ||
             !column->Text().trimmed().isEmpty())
             continue;
         const QPointer<GridColumn> empty = column;

@@ -10,6 +10,13 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+/// Shows no row as the current one.
+constexpr auto unmarked = GridControl::MarqueeStyle(0);
+
+}  // namespace
+
 GridDropDown::GridDropDown(QObject* parent) : QObject(parent), m_list(new GridControl(&m_popup)) {
     m_popup.setWindowFlag(Qt::Popup);
     auto* layout = new QVBoxLayout(&m_popup);
@@ -52,23 +59,45 @@ QString GridDropDown::Text() const {
     return column ? column->Text() : QString();
 }
 
+QString GridDropDown::ConditionFor(const QString& text, bool beginning) const {
+    static const QRegularExpression special(u"([\\[%_])"_s);
+    QString pattern = text;
+    pattern.replace(special, u"[\\1]"_s).replace(u'\'', u"''"_s);
+    return u"[%1] LIKE '%2%3'"_s.arg(ListField(), pattern, beginning ? u"%"_s : QString());
+}
+
 bool GridDropDown::Find(const QString& text, bool beginning) {
     const std::shared_ptr<Recordset> rows = DataSource();
     if (!rows || rows->GetState() != Recordset::IsOpen)
         return false;
-    static const QRegularExpression special(u"([\\[%_])"_s);
-    QString pattern = text;
-    pattern.replace(special, u"[\\1]"_s).replace(u'\'', u"''"_s);
+    m_list->SetMarqueeStyle(GridControl::RowMarquee);
     try {
-        rows->Find(u"[%1] LIKE '%2%3'"_s.arg(ListField(), pattern, beginning ? u"%"_s : QString()),
-                   Recordset::Direction::Forward, Recordset::From::First);
+        rows->Find(ConditionFor(text, beginning), Recordset::Direction::Forward,
+                   Recordset::From::First);
     } catch (const DbError&) {
         return false;
     }
     return !rows->Eof();
 }
 
+QStringList GridDropDown::TextsBeginning(const QString& text) const {
+    const std::shared_ptr<Recordset> rows = DataSource();
+    QStringList texts;
+    if (!rows || rows->GetState() != Recordset::IsOpen || rows->FieldIndex(ListField()) < 0)
+        return texts;
+    const std::unique_ptr<Recordset> found = rows->Clone();
+    found->SetFilter(ConditionFor(text, true));
+    for (; !found->Eof(); found->MoveNext())
+        texts += Values::ToText(found->Fields(ListField()).Value());
+    return texts;
+}
+
+void GridDropDown::Unmark() {
+    m_list->SetMarqueeStyle(unmarked);
+}
+
 void GridDropDown::MoveBy(int lines) {
+    m_list->SetMarqueeStyle(GridControl::RowMarquee);
     const std::shared_ptr<Recordset> rows = DataSource();
     if (rows && rows->RecordCount() > 0) {
         rows->SetAbsolutePosition(std::clamp<qint64>(

@@ -35,12 +35,17 @@ public:
     QWidget& Window() override { return m_popup; }
     QSize WantedSize() const override { return m_list->sizeHint(); }
     bool Find(const QString& text, bool beginning) override;
+    /// Returns the texts of all rows that begin with this one.
+    QStringList TextsBeginning(const QString& text) const;
+    void Unmark() override;
     void MoveBy(int lines) override;
     bool HasChoice() const override;
     void TellShown();
     void TellChosen(GridColumn& cell);
 
 private:
+    QString ConditionFor(const QString& text, bool beginning) const;
+
     QFrame m_popup;
     GridControl* m_list;
     QString m_dataField;

@@ -43,6 +43,15 @@ int ValueItems::FindByText(const QString& text) const {
     return found;
 }
 
+QStringList ValueItems::TextsBeginning(const QString& text) const {
+    QStringList texts;
+    for (int i = 0; i < Count(); ++i) {
+        if (const QString shown = ShownText(i); shown.startsWith(text, Qt::CaseInsensitive))
+            texts += shown;
+    }
+    return texts;
+}
+
 int ValueItems::FindBeginning(const QString& text) const {
     for (int i = 0; i < Count(); ++i) {
         if (ShownText(i).startsWith(text, Qt::CaseInsensitive))

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QHash>
-#include <QString>
+#include <QStringList>
 #include <QVariant>
 
 #include <vector>
@@ -41,6 +41,8 @@ public:
     int FindByText(const QString& text) const;
     /// Returns the first item whose shown text begins with this one, or -1.
     int FindBeginning(const QString& text) const;
+    /// Returns all shown texts that begin with this one.
+    QStringList TextsBeginning(const QString& text) const;
 
 private:
     Presentation m_presentation = Plain;

@@ -72,6 +72,20 @@ TEST_F(FieldColumns, CoverConfidentialNumbers) {
     EXPECT_EQ(Column(u"Price"_s).Text(), u"*****");
 }
 
+// The settings of this view say nothing of the table's secrets.
+TEST_F(FieldColumns, CoverASecretInEveryViewOfItsTable) {
+    Set(u"tblMain.City.Confidential"_s, u"1"_s);
+    db.Con().Execute(u"INSERT INTO tblMain (Name, City) VALUES ('Вера', 'Ржев')"_s);
+    db.Con().Execute(u"CREATE VIEW qdfTowns AS SELECT ID, City, City AS Town, Name FROM tblMain"_s);
+    for (const QString& table : {u"tblMain"_s, u"qdfMain"_s, u"qdfTowns"_s}) {
+        grid.SetDbTable(table);
+        grid.OpenGrid();
+        EXPECT_EQ(Column(u"City"_s).Text(), u"*****") << table.toStdString();
+        EXPECT_EQ(Column(u"Name"_s).Text(), u"Вера") << table.toStdString();
+    }
+    EXPECT_EQ(Column(u"Town"_s).Text(), u"*****");
+}
+
 // Several records may leave a unique field empty, where the file lets them.
 TEST_F(FieldColumns, EmptyUniqueFieldsToNullWhereTheFileHasIt) {
     db.Con().Execute(

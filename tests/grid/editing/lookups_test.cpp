@@ -121,12 +121,66 @@ TEST_F(ShownVisits, ChoosingAnotherRecordNeverChangesIt) {
         each.change();
         if (rows.EditActive())
             rows.DiscardRow();
+        EXPECT_EQ(QApplication::activePopupWidget(), nullptr);
         EXPECT_TRUE(grid.CommitPending());
         EXPECT_EQ(Doctors(), doctors);
         EXPECT_EQ(Value(u"SELECT DoctorID FROM tblVisits WHERE ID = 1"_s).toInt(),
                   each.doctor.toInt());
     }
-    EXPECT_EQ(told.boxes.size(), 4);
+    EXPECT_EQ(told.boxes.size(), 0);
+}
+
+// Else a surname and Tab book the visit for the first of eleven namesakes.
+TEST_F(ShownVisits, ATypedNameIsOneRecordOrNoAnswer) {
+    const struct {
+        QString keys;
+        int doctor;
+        bool isOpen;
+    } cases[] = {
+        {u"'ла' Tab"_s, 2, false},
+        {u"'ла' Delete Tab"_s, 2, false},
+        {u"'лаптева' Enter"_s, 2, false},
+        {u"'б' Tab"_s, 1, true},
+        {u"'б' Enter Enter"_s, 1, true},
+        {u"'быкова' Tab"_s, 1, true},
+        {u"'быкова' Tab Down Enter"_s, 3, false},
+        {u"'б' Down Down Tab"_s, 4, false},
+        {u"'бы' Esc Tab"_s, 1, true},
+        {u"'никто' Tab"_s, 1, true},
+        {u"F4 Enter"_s, 1, false},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.keys.toStdString());
+        db.Con().Execute(u"UPDATE tblVisits SET DoctorID = 1"_s);
+        grid.Refresh();
+        user.Click(CellOf(rows, 0, u"Price"_s));
+        user.Click(CellOf(rows, 0, u"DoctorNameCalc"_s));
+        user.Keys(each.keys);
+        EXPECT_EQ(rows.EditActive(), each.isOpen);
+        if (each.isOpen)
+            user.Keys(u"Esc Esc Esc"_s);
+        EXPECT_TRUE(grid.CommitPending());
+        EXPECT_EQ(Value(u"SELECT DoctorID FROM tblVisits WHERE ID = 1"_s), each.doctor);
+    }
+}
+
+TEST_F(ShownVisits, DeleteClearsALinkOnlyWhenTheRowIsLeft) {
+    const struct {
+        bool required;
+        QString keys;
+        int doctor;
+    } cases[] = {{true, u"Delete Down"_s, 1},
+                 {false, u"Delete Esc Down"_s, 1},
+                 {false, u"Delete Down"_s, 0}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.keys.toStdString());
+        Column(u"DoctorID"_s).SetRequired(each.required);
+        told.statuses.clear();
+        user.Click(CellOf(rows, 0, u"DoctorNameCalc"_s));
+        user.Keys(each.keys);
+        EXPECT_EQ(Value(u"SELECT DoctorID FROM tblVisits WHERE ID = 1"_s).toInt(), each.doctor);
+        EXPECT_EQ(told.statuses.join(u'|').contains(u"DoctorNameCalc"), each.required);
+    }
 }
 
 TEST_F(ShownVisits, AMissingKeyIsFilledWhereItsNameIsChosen) {
@@ -187,7 +241,7 @@ TEST_F(ShownVisits, AChoiceShowsAndBringsWhatBelongsToItBeforeTheRowIsWritten) {
 
     // Of two doctors of one name the line tells which.
     rows.SetCol(Column(u"DoctorNameCalc"_s).ColIndex());
-    Press(u"б"_s, {Qt::Key_Down, Qt::Key_Tab});
+    Press(u"б"_s, {Qt::Key_Down, Qt::Key_Down, Qt::Key_Tab});
     EXPECT_EQ(Column(u"RoomCalc"_s).Text(), u"2"_s);
     EXPECT_TRUE(grid.CommitPending());
     EXPECT_EQ(Value(u"SELECT DoctorID FROM tblVisits WHERE ID = 1"_s), 4);
@@ -198,6 +252,7 @@ TEST_F(ShownVisits, AChoiceShowsAndBringsWhatBelongsToItBeforeTheRowIsWritten) {
     rows.SetCol(Column(u"DoctorNameCalc"_s).ColIndex());
     Press({}, {Qt::Key_Delete});
     EXPECT_EQ(Column(u"DoctorNameCalc"_s).Text(), QString());
+    EXPECT_TRUE(grid.CommitPending());
     EXPECT_TRUE(Value(u"SELECT DoctorID FROM tblVisits WHERE ID = 2"_s).isNull());
     EXPECT_EQ(told.boxes.size(), 0);
 }
@@ -350,6 +405,51 @@ TEST_F(ListedPatients, ListsGrowByWhatIsTyped) {
     const QString grown = u"Анна\rВера\rЕва\rДарья\rНина\rЗоя"_s;
     EXPECT_EQ(Stored(u"tblMain.Name.Lookups"_s), grown);
     EXPECT_EQ(grid.Settings().Value(u"tblMain.Name.Lookups"_s), grown);
+}
+
+TEST_F(ListedPatients, KeepWhatWasTypedInPlaceOfAProposal) {
+    db.Con().Execute(u"INSERT INTO tblCities (CityName) VALUES ('Ростов')"_s);
+    db.Con().Execute(u"INSERT INTO tblCities (CityName) VALUES ('Ростов Великий')"_s);
+    const struct {
+        QString keys, city;
+        bool isOpen = false;
+    } cases[] = {
+        {u"'рж' Tab"_s, u"Ржев"_s},        {u"'р' Tab"_s, u"Клин"_s, true},
+        {u"'р' Delete Tab"_s, u"р"_s},     {u"'рос' Tab Delete Enter"_s, u"рос"_s},
+        {u"'Ростов' Tab"_s, u"Ростов"_s},  {u"'РОСТОВ В' Tab"_s, u"Ростов Великий"_s},
+        {u"'Рос' End Tab"_s, u"Ростов"_s}, {u"'Тверь' Tab"_s, u"Тверь"_s},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.keys.toStdString());
+        db.Con().Execute(u"UPDATE tblMain SET City = 'Клин'"_s);
+        db.Con().Execute(u"DELETE FROM tblCities WHERE CityName IN ('р', 'рос')"_s);
+        grid.Refresh();
+        user.Click(CellOf(rows, 0, u"ID"_s));
+        user.Click(CellOf(rows, 0, u"City"_s));
+        user.Keys(each.keys);
+        EXPECT_EQ(rows.EditActive(), each.isOpen);
+        if (each.isOpen)
+            user.Keys(u"Esc Esc Esc"_s);
+        EXPECT_TRUE(grid.CommitPending());
+        EXPECT_EQ(Value(u"SELECT City FROM tblMain"_s), each.city);
+    }
+}
+
+// Else the next name is typed behind the town.
+TEST_F(ListedPatients, AClickBesideTheListGoesWhereItWasAimed) {
+    db.StoreSetting(u"tblMain.Name.Lookups"_s, {});
+    db.StoreSetting(u"tblMain.Name.MultipleCheck"_s, {});
+    db.Con().Execute(u"INSERT INTO tblMain (Name, City) VALUES ('Анна', 'Клин')"_s);
+    grid.OpenGrid();
+    const Spot name = CellOf(rows, 1, u"Name"_s);
+    user.Click(CellOf(rows, 0, u"City"_s));
+    user.Type(u"рж"_s);
+    ASSERT_NE(QApplication::activePopupWidget(), nullptr);
+    user.Click(name);
+    EXPECT_EQ(QApplication::activePopupWidget(), nullptr);
+    user.Keys(u"'Ия' Up"_s);
+    EXPECT_EQ(Value(u"SELECT City FROM tblMain WHERE ID = 1"_s), u"Ржев"_s);
+    EXPECT_EQ(Value(u"SELECT Name FROM tblMain WHERE ID = 2"_s), u"Ия"_s);
 }
 
 TEST_F(ListedPatients, TicksKeepWhatTheListLacks) {

@@ -83,10 +83,55 @@ TEST_F(Typing, ALongTextKeepsItsCaretInSight) {
         ASSERT_TRUE(memo);
         EXPECT_TRUE(memo->viewport()->visibleRegion().boundingRect().contains(memo->cursorRect()))
             << line;
-        user.Press(Qt::Key_Return, line % 2 ? Qt::ControlModifier : Qt::ShiftModifier);
+        user.Press(Qt::Key_Return, line % 2 ? Qt::NoModifier : Qt::ShiftModifier);
     }
-    user.Keys(u"Enter Up"_s);
+    user.Keys(u"Ctrl+Enter Up"_s);
     EXPECT_EQ(Text(u"SELECT Notes FROM tblVisits WHERE ID = 3"_s).count(u"\r\n"), 12);
+}
+
+TEST_F(Typing, TheFirstKeySaysWhyACellStaysClosed) {
+    Set(u"tblMain.Caption"_s, u"Пациенты"_s);
+    Set(u"qdfMain.NameCalc.Caption"_s, u"Длина"_s);
+    Set(u"qdfMain.SubTables"_s, u"tblVisits|Один-ко-многим|MainID|=|ID||1"_s);
+    Set(u"tblVisits.Caption"_s, u"Визиты"_s);
+    const struct {
+        QString table, setting, field, said;
+    } cases[] = {
+        {u"qdfMain"_s, {}, u"Name"_s, {}},
+        {u"qdfMain"_s, {}, u"NameCalc"_s, u"Поле 'Длина' вычисляется"_s},
+        {u"tblMain"_s, u"tblMain.EditInForm"_s, u"Name"_s, u"меняют в карточке"_s},
+        {u"qdfMain"_s, {}, u"Price"_s, u"в таблице 'Визиты'"_s},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.field.toStdString());
+        if (!each.setting.isEmpty())
+            Set(each.setting, u"1"_s);
+        Open(each.table);
+        GridControl& typedIn = each.field == u"Price" ? Below() : rows;
+        user.Click(CellOf(typedIn, 0, each.field));
+        told.statuses.clear();
+        user.Type(u"5"_s);
+        EXPECT_EQ(typedIn.EditActive(), each.said.isEmpty());
+        EXPECT_TRUE(told.statuses.join(u'|').contains(each.said))
+            << told.statuses.join(u'|').toStdString();
+        user.Keys(u"Esc Esc"_s);
+        if (!each.setting.isEmpty())
+            Set(each.setting, u"0"_s);
+    }
+}
+
+TEST_F(Typing, ARequiredFieldThatIsClosedToTheUserStopsNothing) {
+    db.Con().Execute(u"UPDATE tblMain SET City = NULL"_s);
+    Set(u"tblMain.City.Required"_s, u"1"_s);
+    db.SetUser({.id = 7, .role = CDb::userRole.toString()});
+    for (const auto& [right, name] : {std::pair(u"RW"_s, u"Вера"_s), {u"RO"_s, u"Ия"_s}}) {
+        db.SetPermissions(PermissionRules::FromText(u"tblMain|City|"_s + right, {}));
+        Open(u"tblMain"_s);
+        user.Click(CellOf(rows, 0, u"Name"_s));
+        user.Keys(u"'Ия' Down"_s);
+        EXPECT_EQ(Text(u"SELECT Name FROM tblMain WHERE ID = 1"_s), name);
+        rows.DiscardRow();
+    }
 }
 
 TEST_F(Typing, ANewRowIsSavedOnlyWhenSomethingWasEntered) {
@@ -117,10 +162,10 @@ TEST_F(Typing, DefaultsFollowTheRowUntilTheUserDecides) {
         EXPECT_EQ(Text(u"SELECT TOP 1 City FROM tblMain ORDER BY ID DESC"_s), city)
             << keys.toStdString();
     }
-    // A stored record gets the default of an empty cell when it is edited.
+    // Whoever corrects an old record fills in nothing else.
     user.Click(CellOf(rows, 6, u"Name"_s));
-    user.Keys(u"'Ия' Up"_s);
-    EXPECT_EQ(Text(u"SELECT City FROM tblMain WHERE ID = 7"_s), u"Ия!");
+    user.Keys(u"'Ия' Tab Tab Up"_s);
+    EXPECT_EQ(Text(u"SELECT Name & City FROM tblMain WHERE ID = 7"_s), u"Ия");
 }
 
 TEST_F(Typing, ARunningNumberInATextFieldIsNotRepeated) {

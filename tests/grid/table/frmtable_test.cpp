@@ -82,9 +82,8 @@ TEST_F(TableWindows, GiveWhatIsChosen) {
 
     box.setCursorPosition(4);
     Choose({[] { GoToRow(3); }, choose});
-    EXPECT_EQ(box.text(), u"Анна; Борис");
+    EXPECT_EQ(box.text(), u"Борис") << "one line holds one value";
 
-    box.setCursorPosition(2);
     const auto mark = [] {
         GridControl& rows = Grid().MainGrid();
         QList<QVariant> marked;

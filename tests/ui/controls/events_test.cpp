@@ -16,6 +16,7 @@
 #include <QCheckBox>
 #include <QCoreApplication>
 #include <QLineEdit>
+#include <QWheelEvent>
 
 #include <gtest/gtest.h>
 
@@ -176,6 +177,25 @@ TEST(ControlEvents, TabsClickWhenAnotherOneBecomesCurrent) {
     strip.Remove(*strip.Find(u"tblVisits"_s));
     EXPECT_EQ(strip.currentIndex(), 0);
     EXPECT_EQ(strip.Selected(), &bills);
+}
+
+TEST(ControlEvents, TheWheelChangesNoValue) {
+    ComboBox combo;
+    combo.SetEntries(towns);
+    combo.SetListIndex(1);
+    DatePicker picker;
+    picker.SetValue(Values::MakeDate(2024, 5, 6));
+    for (QWidget* control : std::initializer_list<QWidget*>{&combo, &picker}) {
+        control->show();
+        control->activateWindow();
+        control->setFocus();
+        QCoreApplication::processEvents();
+        ASSERT_TRUE(control->hasFocus());
+        QWheelEvent down({5, 5}, {5, 5}, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(control, &down);
+    }
+    EXPECT_EQ(combo.Text(), u"Тверь");
+    EXPECT_EQ(picker.Value(), Values::MakeDate(2024, 5, 6));
 }
 
 TEST(ControlEvents, ADatePickerHoldsNoDateUntilOneIsEntered) {

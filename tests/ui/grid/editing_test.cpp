@@ -126,9 +126,9 @@ TEST_F(Editing, PlacesInATextOfManyLinesCountItsLineEnds) {
     grid.SetSelection(6, 4);
     EXPECT_EQ(grid.SelStart(), 6);
     EXPECT_EQ(grid.SelLength(), 4);
-    Do("'Ив' Enter");
+    Do("'Ив' Ctrl+Enter");
     EXPECT_EQ(name.Value(), u"Анна\r\nИвовна"_s);
-    Do("'Я' Enter");
+    Do("'Я' Ctrl+Enter");
     EXPECT_EQ(name.Value(), u"Я"_s) << "all of it is selected when the cell opens";
 }
 

@@ -87,9 +87,8 @@ bool DropDownEditor::eventFilter(QObject*, QEvent* event) {
     const int key = type == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
     const bool stepsThroughList = key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_F4 ||
                                   key == Qt::Key_PageUp || key == Qt::Key_PageDown;
-    const bool usesList = stepsThroughList || type == QEvent::MouseButtonPress ||
-                          type == QEvent::MouseButtonDblClick ||
-                          (type == QEvent::Wheel && cboDropDown->hasFocus());
+    const bool usesList =
+        stepsThroughList || type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
     if (cboDropDown->lineEdit()->isReadOnly())
         return usesList;
     const bool typesFromList = key != 0 && key != Qt::Key_Tab && m_field.lookup.onlyListed;

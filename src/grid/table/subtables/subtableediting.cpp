@@ -63,6 +63,10 @@ bool SubTablePage::TakesTyping(bool inNewRow) const {
     return !IsCalcField(m_query.boundField) && (!inNewRow || m_holdsLink);
 }
 
+bool SubTablePage::OnlyShows() const {
+    return m_definition.readOnly || IsCalcField(m_query.boundField);
+}
+
 bool SubTablePage::OffersChanges() const {
     return MayChange() && IsSwitchedOn(u"Edit"_s);
 }

@@ -95,6 +95,7 @@ private:
     void TellRecordsChanged();
 
     bool TakesTyping(bool inNewRow) const override;
+    bool OnlyShows() const override;
     SaveTarget Target() const override;
     void RowWritten(bool othersChanged) override;
 

@@ -80,6 +80,7 @@ void CellEditor::Start(GridColumn& column, const QString& text) {
     m_index = m_parts.model.index(m_parts.cursor.Line(), column.ColIndex());
     m_openedText = m_text = text;
     m_exact.reset();
+    m_proposedFrom = -1;
     m_beganRow = false;
 }
 
@@ -124,8 +125,55 @@ bool CellEditor::Close() {
     return true;
 }
 
+QString CellEditor::OwnText() const {
+    const QString text = Text();
+    if (m_proposedFrom < 0 || !m_box)
+        return text;
+    const auto [start, length] =
+        m_box->Field().hasFocus() ? std::pair(m_box->SelStart(), m_box->SelLength()) : m_selection;
+    const bool isOpen = start == m_proposedFrom && start + length == text.size();
+    return isOpen ? text.first(start) : text;
+}
+
+bool CellEditor::TakeFromList() {
+    GridColumn& column = *m_column;
+    const QString own = OwnText();
+    if (m_exact || own.isEmpty() || !CellList::Exists(column))
+        return true;
+    const bool mayBeNew = !column.IsJoined() && !column.DropDownList() && own == Text();
+    QStringList fitting = m_list.Fitting(column, own, false);
+    const bool isWhole = !fitting.isEmpty();
+    if (!isWhole && !mayBeNew)
+        fitting = m_list.Fitting(column, own, true);
+    if (!IsOpenIn(column))
+        return false;
+    if (fitting.isEmpty())
+        return !column.IsJoined() || RefuseUnlisted();
+    if (!CellList::IsAnswer(column, fitting)) {
+        m_list.Open(column, own);
+        const QString several = isWhole
+                                    ? u"Значение '%1' есть в списке поля '%2' несколько раз."_s
+                                    : u"С '%1' начинаются несколько значений в списке поля '%2'."_s;
+        return Refuse(several.arg(own, column.Caption()) + u" Выберите нужную строку списка."_s);
+    }
+    GridDropDown* list = fitting.size() == 1 ? column.DropDown() : nullptr;
+    if (!list || !list->Find(fitting.first(), false)) {
+        SetText(fitting.contains(own) ? own : fitting.first());
+        return true;
+    }
+    SetValue(list->Value());
+    list->TellChosen(column);
+    return IsOpenIn(column);
+}
+
+bool CellEditor::RefuseUnlisted() {
+    return Refuse(u"Значения '%1' нет в списке поля '%2'."_s.arg(Text(), m_column->Caption()));
+}
+
 bool CellEditor::Store() {
     GridColumn& column = *m_column;
+    if (!TakeFromList())
+        return false;
     bool cancel = false;
     {
         const QScopedValueRollback asking(m_isAsking, true);
@@ -140,7 +188,7 @@ bool CellEditor::Store() {
     if (!m_exact && !Text().isEmpty()) {
         m_exact = m_list.ValueOf(column, Text());
         if (!m_exact && column.DropDownList())
-            return Refuse(u"Значения '%1' нет в списке поля '%2'."_s.arg(Text(), column.Caption()));
+            return RefuseUnlisted();
     }
     const Values::TypedValue typed = Read();
     if (!typed.problem.isEmpty())
@@ -221,6 +269,7 @@ QVariant CellEditor::Value() const {
 
 void CellEditor::SetText(const QString& text) {
     m_exact.reset();
+    m_proposedFrom = -1;
     if (m_box)
         m_box->SetText(text);
     else
@@ -235,6 +284,7 @@ void CellEditor::SetValue(const QVariant& value) {
 void CellEditor::Typed() {
     GridColumn& column = *m_column;
     m_exact.reset();
+    m_proposedFrom = -1;
     m_parts.view.scrollTo(m_index);
     if (!m_parts.row.Begin())
         return Cancel();
@@ -249,9 +299,11 @@ void CellEditor::Typed() {
 }
 
 void CellEditor::Complete(const QString& typed) {
-    const QString whole = m_list.Completion(*m_column, typed);
+    const QStringList fitting = m_list.Fitting(*m_column, typed, true);
+    const QString whole = fitting.value(0);
     if (whole.size() <= typed.size() || m_box->SelStart() < typed.size())
         return;
+    m_proposedFrom = int(typed.size());
     // His own letters stay as he types them until he leaves the cell.
     m_box->SetText(typed + whole.sliced(typed.size()));
     m_box->Select(int(typed.size()), int(whole.size() - typed.size()));

@@ -50,6 +50,8 @@ public:
 
     // These are called by the host and call none of its event handlers.
     QString Text() const { return m_box ? m_box->Text() : m_text; }
+    /// Returns the text without the ending that the list proposes and the user has not taken yet.
+    QString OwnText() const;
     void SetText(const QString& text);
     QVariant Value() const;
     void SetValue(const QVariant& value);
@@ -81,6 +83,10 @@ private:
     Values::TypedValue Read() const;
     /// Shows the problem below the cell and returns false.
     bool Refuse(const QString& problem);
+    bool RefuseUnlisted();
+    /// Takes the entry of the list that the typed text stands for. Returns false when there are
+    /// several, which leaves the list open, or when the text must be in the list and is not.
+    bool TakeFromList();
     bool Store();
     void End(bool unchanged);
 
@@ -93,6 +99,7 @@ private:
     QString m_openedText;
     std::optional<QVariant> m_exact;  ///< The value that was set, until the user changes the text.
     std::pair<int, int> m_selection;  ///< Start and length, while another widget has the focus.
+    int m_proposedFrom = -1;          ///< Where the proposed ending begins, or -1.
     bool m_beganRow = false;
     bool m_isAsking = false;
     bool m_isDeleting = false;  ///< The last key was Backspace or Delete.

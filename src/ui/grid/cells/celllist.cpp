@@ -5,9 +5,10 @@
 #include "ui/grid/griddropdown.h"
 #include "ui/grid/gridparts.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QKeyEvent>
 #include <QScreen>
+#include <QWindow>
 
 #include <algorithm>
 
@@ -21,6 +22,18 @@ QRect PlaceAtCell(const QRect& cell, QSize wanted) {
     const int height = std::min(wanted.height(), isBelow ? below : above);
     return {std::clamp(cell.left(), room.left(), room.right() + 1 - width),
             isBelow ? cell.bottom() + 1 : cell.top() - height, width, height};
+}
+
+void PassClickOn(const QMouseEvent& click) {
+    QWidget* target = QApplication::widgetAt(click.globalPosition().toPoint());
+    const QWidget* modal = QApplication::activeModalWidget();
+    if (!target || (modal && target->window() != modal->window()))
+        return;
+    target->activateWindow();
+    QWindow* window = target->window()->windowHandle();
+    QMouseEvent passed(click.type(), window->mapFromGlobal(click.globalPosition()),
+                       click.globalPosition(), click.button(), click.buttons(), click.modifiers());
+    QCoreApplication::sendEvent(window, &passed);
 }
 
 bool CellList::Exists(const GridColumn& column) {
@@ -59,12 +72,15 @@ void CellList::Open(GridColumn& column, const QString& typed) {
     QWidget& window = popup.Window();
     window.setFont(m_parts.grid.font());
     window.installEventFilter(this);
-    // Otherwise a click on the cell's button would close the list and open it again.
+    // `CloseByClick` does it, but not for the cell's button, which would open the list again.
     window.setAttribute(Qt::WA_NoMouseReplay);
     window.setGeometry(PlaceAtCell(m_parts.grid.CellOnScreen(column), popup.WantedSize()));
-    const QString text = m_parts.cell.Text();
-    if (!popup.Find(text, false) && !text.isEmpty())
-        popup.Find(text, true);
+    const QString text = m_parts.cell.OwnText();
+    m_isMarked = popup.Find(text, false);
+    if (!m_isMarked) {
+        popup.Find(text, !text.isEmpty());
+        popup.Unmark();
+    }
     window.show();
     if (m_dropDown)
         m_dropDown->TellShown();
@@ -81,16 +97,30 @@ void CellList::Follow(GridColumn& column, const QString& typed) {
         Open(column, typed);
     if (!IsOpen())
         return;
-    Read(column, typed, true);
-    Popup()->Find(typed, true);
+    m_isMarked = IsAnswer(column, Fitting(column, typed, true));
+    if (!Popup()->Find(typed, false))
+        Popup()->Find(typed, true);
+    if (!m_isMarked)
+        Popup()->Unmark();
 }
 
-QString CellList::Completion(GridColumn& column, const QString& typed) {
-    Read(column, typed, true);
-    if (GridDropDown* dropDown = column.DropDown())
-        return dropDown->Find(typed, true) ? dropDown->Text() : QString();
-    const int item = column.Items().IsCombo() ? column.Items().FindBeginning(typed) : -1;
-    return item < 0 ? QString() : column.Items().ShownText(item);
+QStringList CellList::Fitting(GridColumn& column, const QString& typed, bool beginning) {
+    if (!Exists(column))
+        return {};
+    Read(column, typed, beginning);
+    const QStringList begun = column.DropDown() ? column.DropDown()->TextsBeginning(typed)
+                                                : column.Items().TextsBeginning(typed);
+    QStringList equal = begun;
+    equal.removeIf([&](const QString& text) { return text.size() != typed.size(); });
+    return equal.isEmpty() && beginning ? begun : equal;
+}
+
+bool CellList::IsAnswer(const GridColumn& column, const QStringList& fitting) {
+    const auto isFirst = [&](const QString& text) {
+        return text.compare(fitting.first(), Qt::CaseInsensitive) == 0;
+    };
+    return column.IsJoined() ? fitting.size() == 1
+                             : !fitting.isEmpty() && std::ranges::all_of(fitting, isFirst);
 }
 
 std::optional<QVariant> CellList::ValueOf(const GridColumn& column, const QString& text) const {
@@ -131,8 +161,8 @@ bool CellList::Press(const QKeyEvent& event) {
             return m_isMoved && Choose() && m_parts.cell.IsOpen();
         case Qt::Key_Return:
         case Qt::Key_Enter:
-            // If no line is chosen, the typed text stays and Enter closes the cell.
-            return Choose();
+            // Otherwise the typed text decides when the cell closes, not the line that it led to.
+            return m_isMoved && Choose();
         default:
             return false;
     }
@@ -140,8 +170,10 @@ bool CellList::Press(const QKeyEvent& event) {
 }
 
 void CellList::MoveBy(int lines) {
-    m_isMoved = true;
-    Popup()->MoveBy(lines);
+    // The first step down marks the line that the typed text led to.
+    const bool marksFound = !m_isMarked && lines > 0;
+    m_isMoved = m_isMarked = true;
+    Popup()->MoveBy(marksFound ? lines - 1 : lines);
 }
 
 bool CellList::Choose() {
@@ -153,9 +185,25 @@ bool CellList::Choose() {
 }
 
 bool CellList::eventFilter(QObject*, QEvent* event) {
+    if (event->type() == QEvent::MouseButtonPress)
+        return CloseByClick(*static_cast<QMouseEvent*>(event));
     // An open popup receives the keys that are meant for the cell.
     if (event->type() != QEvent::KeyPress || !m_parts.cell.Box())
         return false;
     QCoreApplication::sendEvent(&m_parts.cell.Box()->Field(), event);
+    return true;
+}
+
+/// Closes the list when the click is outside it, and gives the click to what it was aimed at.
+/// Returns false for a click inside.
+bool CellList::CloseByClick(const QMouseEvent& click) {
+    const QPoint place = click.globalPosition().toPoint();
+    if (Popup()->Window().frameGeometry().contains(place))
+        return false;
+    Close();
+    const GridColumn* column = m_parts.cursor.Column();
+    const QPoint inRows = m_parts.view.viewport()->mapFromGlobal(place);
+    if (!column || !m_parts.painter.ButtonRect(*column).contains(inRows))
+        PassClickOn(click);
     return true;
 }

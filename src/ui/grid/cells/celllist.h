@@ -11,6 +11,7 @@
 class GridColumn;
 class GridDropDown;
 class QKeyEvent;
+class QMouseEvent;
 struct GridParts;
 
 /// The list under an open cell. It shows the column's items, or the `GridDropDown` that is attached
@@ -33,8 +34,12 @@ public:
 
     /// Updates the list after the user has typed into the open cell.
     void Follow(GridColumn& column, const QString& typed);
-    /// Returns the first text of the list that begins with `typed`, or an empty text.
-    QString Completion(GridColumn& column, const QString& typed);
+    /// Returns the texts of the list that equal `typed`. With `beginning`, when there is none,
+    /// returns those that begin with it.
+    QStringList Fitting(GridColumn& column, const QString& typed, bool beginning);
+    /// Returns whether the user needs to choose no more. Equal values are one answer, but records
+    /// of the same name are several.
+    static bool IsAnswer(const GridColumn& column, const QStringList& fitting);
     /// Returns the value of the entry with this text, ignoring letter case.
     std::optional<QVariant> ValueOf(const GridColumn& column, const QString& text) const;
 
@@ -46,6 +51,7 @@ Q_SIGNALS:
 
 private:
     CellPopup* Popup() const;
+    bool CloseByClick(const QMouseEvent& click);
     void MoveBy(int lines);
     /// Takes the chosen line. Returns false when there is none.
     bool Choose();
@@ -55,5 +61,6 @@ private:
     QPointer<GridDropDown> m_dropDown;
     /// The column for which the list was last loaded. Many columns may share one drop-down.
     const GridColumn* m_readFor = nullptr;
-    bool m_isMoved = false;  ///< The user chose a line with the arrow keys.
+    bool m_isMoved = false;   ///< The user chose a line with the arrow keys.
+    bool m_isMarked = false;  ///< A line is shown as chosen.
 };

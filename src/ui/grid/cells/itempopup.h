@@ -18,6 +18,7 @@ public:
     QWidget& Window() override { return *this; }
     QSize WantedSize() const override;
     bool Find(const QString& text, bool beginning) override;
+    void Unmark() override { clearSelection(); }
     void MoveBy(int lines) override;
     bool HasChoice() const override { return currentIndex().isValid(); }
     QVariant Value() const override;

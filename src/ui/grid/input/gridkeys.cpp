@@ -68,14 +68,14 @@ bool GridKeys::PressInCell(QKeyEvent& event) {
     return true;
 }
 
-/// Enter closes the cell. With Shift or Ctrl it inserts a line break, if the cell can have several
-/// lines.
+/// Enter starts a new line where the cell can have several, and otherwise closes it, as Ctrl+Enter
+/// always does.
 void GridKeys::EnterInCell(const QKeyEvent& event) {
     CellBox* box = m_parts.cell.Box();
-    if (!(event.modifiers() & ~Qt::KeypadModifier))
-        m_parts.cell.Close();
-    else if (box && box->IsMultiline())
+    if (box && box->IsMultiline() && !(event.modifiers() & Qt::ControlModifier))
         box->Type(QStringLiteral("\n"));
+    else
+        m_parts.cell.Close();
 }
 
 bool GridKeys::PressInGrid(QKeyEvent& event) {
