@@ -194,7 +194,7 @@ private:
         // The tabs choose the fields, so a sub-table with few columns opens the same form.
         QString layout =
             u"Left|240~Top|180~BelowControl|120~ShowHiddenFields|1~ShowApplyButton|1~"
-            u"OkByEnter|1~" %
+            u"OkByEnter|1~CancelByEscape|1~" %
             plan.form.properties;
         for (int number = 1; const FormTab& tab : plan.form.tabs)
             layout += u"~Group%1Caption|%2~Group%1Fields|%3"_s.arg(QString::number(number++),

@@ -37,6 +37,12 @@ constexpr FieldPlan patientKey = {.name = u"PatientID",
                                   .type = number,
                                   .description = u"Заполняется при выборе пациента",
                                   .required = true};
+/// A conclusion belongs to the patient of its examination.
+constexpr FieldPlan patientKeyOfExam = [] {
+    FieldPlan plan = patientKey;
+    plan.defaultValue = u"FORMULA: SELECT MAX(PatientID) FROM tblExams WHERE ID = [ExamID]";
+    return plan;
+}();
 constexpr FieldPlan patientName = {.name = u"PatientNameCalc",
                                    .caption = u"Пациент",
                                    .description = u"Выберите пациента из списка",
@@ -406,7 +412,7 @@ TablePlan Conclusions() {
         .fields =
             {
                 key,
-                patientKey,
+                patientKeyOfExam,
                 {.name = u"ExamID",
                  .caption = u"Код осмотра",
                  .type = number,

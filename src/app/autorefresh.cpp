@@ -39,5 +39,8 @@ void AutoRefresh::Tick() {
     if (m_secondsLeft > 0)
         return;
     if (MyGrid* grid = GetCurrentGrid(); grid && !grid->IsClosed() && MayReload(*grid))
-        grid->Refresh({.statusText = u"Автообновление..."_s, .keepPoz = true, .refreshTree = true});
+        grid->Refresh({.statusText = u"Автообновление..."_s,
+                       .keepPoz = true,
+                       .refreshTree = true,
+                       .keepSaved = true});
 }

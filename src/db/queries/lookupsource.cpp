@@ -108,6 +108,11 @@ LookupSource LookupSource::Of(const QString& field, const TableSettings& setting
             .multiple = settings.IsFieldOn(field, u"MultipleCheck"_s)};
 }
 
+bool LookupSource::IsSecret() const {
+    return texts.isEmpty() && !table.isEmpty() && !field.isEmpty() &&
+           Quietly(true, [&] { return IsConfidentialField(table, field); });
+}
+
 bool LookupSource::HasColumns() const {
     if (!texts.isEmpty() || multiple)
         return false;

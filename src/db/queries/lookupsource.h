@@ -33,6 +33,8 @@ struct LookupSource {
     static LookupSource Of(const QString& field, const TableSettings& settings);
 
     bool IsEmpty() const { return texts.isEmpty() && table.isEmpty() && query.isEmpty(); }
+    /// Returns whether the values are confidential, so that there is nothing to offer.
+    bool IsSecret() const;
     /// Returns whether the list shows whole rows, and not a single column of values.
     bool HasColumns() const;
 

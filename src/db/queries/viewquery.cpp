@@ -47,7 +47,10 @@ QString UserFiltersWhere(Recordset* filterRows, const QString& table, RecordView
 }
 
 QString ViewQuery::Where() const {
-    return JoinConditions(JoinConditions(filters, branch), GetRecordsPermissionWhere(table));
+    QString wanted = JoinConditions(filters, branch);
+    if (!wanted.isEmpty() && !keptKeys.isEmpty())
+        wanted = u"%1 OR %2 IN (%3)"_s.arg(Bracketed(wanted), QuoteName(key), keptKeys.join(u", "));
+    return JoinConditions(wanted, GetRecordsPermissionWhere(table));
 }
 
 QString ViewQuery::OrderBy() const {

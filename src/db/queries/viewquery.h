@@ -3,6 +3,7 @@
 #include "db/queries/sort.h"
 
 #include <QString>
+#include <QStringList>
 
 #include <vector>
 
@@ -20,6 +21,9 @@ struct ViewQuery {
     Sort sort = {};
     /// The field that tells the records apart. It keeps records with equal values in one order.
     QString key = {};
+    /// SQL literals of the keys of records that show even when the filters and the branch don't
+    /// match them.
+    QStringList keptKeys = {};
 
     QString Where() const;
     QString OrderBy() const;

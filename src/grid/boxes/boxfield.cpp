@@ -55,7 +55,8 @@ BoxField BoxField::Of(const BoxSource& source) {
     field.description = settings.FieldValue(field.name, u"Description"_s).trimmed();
     field.required = settings.IsFieldOn(field.name, u"Required"_s);
     field.confidential = field.password || settings.IsFieldOn(field.name, u"Confidential"_s);
-    if (const GridColumn* column = FindFieldColumn(*source.grid, field.name))
+    const GridColumn* column = FindFieldColumn(*source.grid, field.name);
+    if (column)
         ReadColumn(field, *column);
     else
         field.caption = settings.Value(field.name + u".Caption"_s, field.name);
@@ -66,7 +67,13 @@ BoxField BoxField::Of(const BoxSource& source) {
         field.lookup = {.table = field.join.table, .field = field.join.field, .onlyListed = true};
     else
         field.lookup = LookupSource::Of(field.name, settings);
-    field.writable = !source.onlyView && IsWritable(field, settings);
+    // An empty list would tell nobody why it is empty.
+    if (field.lookup.IsSecret())
+        field.lookup = {};
+    // A cell is locked where the record above gives the value, or a confidential list has nothing
+    // to offer. The form must not be a way round that.
+    field.writable =
+        !source.onlyView && IsWritable(field, settings) && !(column && column->Locked());
     return field;
 }
 

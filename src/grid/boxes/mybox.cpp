@@ -117,6 +117,7 @@ void MyBox::Load(const QVariant& value) {
         ApplyColors();
     d->editor->Show(value);
     d->initValue = value;
+    d->proposed = {};
     d->loaded = d->lastChecked = d->lastWarned = d->editor->Value();
 }
 
@@ -147,12 +148,20 @@ bool MyBox::IsChanged() const {
     return d->editor->Value() != d->loaded;
 }
 
+bool MyBox::HasInput() const {
+    if (d->field.IsJoined())
+        return d->editor->HoldsTypedName();
+    return !IsCalcField(d->field.name) && IsChanged() && d->editor->Value() != d->proposed;
+}
+
 void MyBox::FillCheckedListBox() {
     d->editor->RefreshList();
 }
 
 QString MyBox::Problem() {
     const BoxField& field = d->field;
+    if (field.IsJoined())
+        return d->editor->LinkToTyped();
     if (!IsChanged() || IsCalcField(field.name))
         return {};
     const Values::TypedValue typed = Read();
@@ -217,8 +226,10 @@ void MyBox::Enter(Qt::FocusReason reason) {
         return;
     Step([&] {
         const QString value = GetDefaultValue(DbTable(), DataField(), &d->source.form->View());
-        if (!value.isEmpty())
-            SetValue(value);
+        if (value.isEmpty())
+            return;
+        SetValue(value);
+        d->proposed = d->editor->Value();
     });
 }
 

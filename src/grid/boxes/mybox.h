@@ -68,6 +68,9 @@ public:
     /// Returns whether the editor holds something other than it did right after `Load`. The text
     /// of a joined box is never saved: it hands its foreign key to the form.
     bool IsChanged() const;
+    /// Returns whether the user has entered something. A default that the box proposed by itself
+    /// does not count, nor does a joined text that follows its foreign key.
+    bool HasInput() const;
     /// Checks a changed value against the field's type, size, mask and list. When it does not pass,
     /// takes the focus, says why below the box and returns false.
     [[nodiscard]] bool CheckValue();

@@ -35,13 +35,14 @@ void SetTextColor(QLabel& label, const QColor& color, const QColor& ground) {
     label.setPalette(palette);
 }
 
-/// A calculated field is pale yellow, and a field that can't be changed has the window's colour.
-QColor EditorGround(const BoxField& field, bool editable) {
+/// A field that is calculated, or only picked by a button, is pale yellow. One that can't be
+/// changed has the window's colour.
+QColor EditorGround(const BoxField& field, bool editable, bool takesTyping) {
     const QPalette usual = QApplication::palette();
     if (field.backColor.isValid())
         return field.backColor;
     const QColor base = usual.color(QPalette::Base);
-    if (IsCalcField(field.name) && !editable)
+    if (editable ? !takesTyping : IsCalcField(field.name))
         return Blend(base, Qt::yellow, base.lightnessF() > 0.5 ? 0.125 : 0.05);
     return editable ? base : usual.color(QPalette::Window);
 }
@@ -127,7 +128,7 @@ void MyBox::ApplyColors() {
         if (d->type != CheckBox)
             d->lblCaption->setForegroundRole(QPalette::PlaceholderText);
     } else if (d->type != CheckBox) {
-        const QColor base = EditorGround(d->field, d->editable);
+        const QColor base = EditorGround(d->field, d->editable, d->editor->TakesTyping());
         const QColor text =
             d->field.foreColor.isValid() ? d->field.foreColor : usual.color(QPalette::Text);
         QPalette palette;

@@ -17,6 +17,8 @@ struct MyBox::Private {
     QVariant initValue;
     /// What the editor gave right after loading. It may lack detail that `initValue` has.
     QVariant loaded;
+    /// The default that the box has put in by itself.
+    QVariant proposed;
     /// The values that were last checked and warned of, so that no message is repeated.
     QVariant lastChecked;
     QVariant lastWarned;

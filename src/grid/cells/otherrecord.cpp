@@ -10,8 +10,10 @@ GridColumn* KeyColumnOf(const GridColumn& joined) {
 }
 
 LookupSource LookupSourceOf(const GridColumn& column, const TableSettings& settings) {
-    if (!column.IsJoined())
-        return LookupSource::Of(column.DataField(), settings);
+    if (!column.IsJoined()) {
+        const LookupSource source = LookupSource::Of(column.DataField(), settings);
+        return source.IsSecret() ? LookupSource() : source;
+    }
     return {.table = column.Join().table, .field = column.Join().field, .onlyListed = true};
 }
 

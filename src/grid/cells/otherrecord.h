@@ -10,7 +10,8 @@ class GridColumn;
 /// Returns the column of the foreign key, or null when the row does not show it.
 GridColumn* KeyColumnOf(const GridColumn& joined);
 
-/// Returns what the column's cells are chosen from: for a joined column, the joined table.
+/// Returns what the column's cells are chosen from: for a joined column, the joined table. A
+/// confidential list is not offered.
 LookupSource LookupSourceOf(const GridColumn& column, const TableSettings& settings);
 
 /// Makes the joined columns show the record that the foreign key now points to, before the row is

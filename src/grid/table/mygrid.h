@@ -29,6 +29,9 @@ struct GridReload {
     /// The reload only shows what a saved row and its triggers did. The keys, the count and the
     /// totals are each kept unless these writes can have changed them.
     bool afterSave = false;
+    /// Nobody has asked to see the rows anew. Records that were saved since then stay on screen,
+    /// even when the filters no longer match them. `afterSave` implies it.
+    bool keepSaved = false;
 };
 
 /// Shows one table or view: its rows in a grid, and the panes that the user has switched on. It is

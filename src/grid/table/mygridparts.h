@@ -46,6 +46,8 @@ struct MyGrid::Private : TableGrid {
     void GoToColumnOfPickList();
     void GoToPlace(const GridReload& reload, const QVariant& place, int line);
     bool GoToNewRecord(int id);
+    void KeepOnScreen(const QVariant& key);
+    QVariant CurrentKey() const;
 
     QString RowsSql() override { return m_table.query.Sql(); }
     QString SimplerRowsSql() override;
@@ -58,6 +60,7 @@ struct MyGrid::Private : TableGrid {
     void Count();
     void ShowPosition();
     CaptionRow::Count CountText() const;
+    bool IsOnlyKept() const;
     void ShowTotalsOfAll();
     void FollowRecord();
     void EnableRecordButtons();

@@ -10,10 +10,13 @@
 #include "grid/rules/totals.h"
 #include "grid/table/mygridparts.h"
 #include "sql/text/clauses.h"
+#include "sql/text/sqlname.h"
 #include "util/machine/regstore.h"
 #include "util/messages.h"
+#include "util/text/literals.h"
 #include "util/text/numbers.h"
 #include "util/text/quote.h"
+#include "util/values/value.h"
 
 #include <QCoreApplication>
 #include <QScopeGuard>
@@ -72,8 +75,10 @@ bool MyGrid::Private::LoadTotalsAndTree(const GridReload& reload) {
     // Behind the last status, or nobody could read what is wrong with a formula.
     ShowTotalsOfAll();
     const bool branchIsGone = reload.refreshTree && state.tree && !tree->Refresh();
-    return !branchIsGone ||
-           owner.Refresh({.statusText = reload.statusText, .goToId = reload.goToId});
+    return !branchIsGone || owner.Refresh({.statusText = reload.statusText,
+                                           .keepPoz = reload.keepPoz,
+                                           .goToId = reload.goToId,
+                                           .keepSaved = reload.afterSave || reload.keepSaved});
 }
 
 void MyGrid::Private::PaintRows() {
@@ -200,9 +205,17 @@ std::optional<TypedQuery> MyGrid::Private::QueryInSqlBox() {
 }
 
 std::shared_ptr<Recordset> MyGrid::Private::ReadRows(const GridReload& reload) {
+    const QStringList kept = m_table.query.keptKeys;
     m_table.query = QueryNow();
     m_table.sort = m_table.query.sort;
     filters->SetSql(m_table.query.Sql());
+    if (reload.afterSave || reload.keepSaved) {
+        m_table.query.keptKeys = kept;
+        KeepOnScreen(CurrentKey());
+    }
+    // For a new record that only the tree hides, the whole table is shown instead.
+    if (reload.goToId != 0 && !m_table.query.filters.isEmpty())
+        KeepOnScreen(reload.goToId);
     if (const auto shown = grdMain->DataSource();
         reload.afterSave && GetRecordsetSource(shown.get()) == m_table.query.Sql() &&
         shown->IsUpToDate()) {
@@ -226,6 +239,7 @@ QString MyGrid::Private::SimplerRowsSql() {
     if (retries.empty())
         return {};
     m_table.query = retries.front();
+    m_table.query.keptKeys.clear();
     return m_table.query.Sql();
 }
 
@@ -294,6 +308,36 @@ void MyGrid::Private::GoToColumnOfPickList() {
 void MyGrid::Private::GoToPlace(const GridReload& reload, const QVariant& place, int line) {
     if (reload.goToId == 0 && place.isValid() && grdMain->SetBookmark(place) && line >= 0)
         grdMain->Scroll(0, grdMain->Row() - line);
+}
+
+QVariant MyGrid::Private::CurrentKey() const {
+    return Quietly(QVariant(), [&] {
+        Recordset* rows = m_view.Rows();
+        const int key = rows ? rows->FieldIndex(m_table.query.key) : -1;
+        return key < 0 || RecordsetPosition(rows) == 0 ? QVariant() : rows->Fields(key).Value();
+    });
+}
+
+/// Lets a record that was just saved show until the user asks for a reload, even when the filters
+/// no longer match it. Otherwise another record would become current unnoticed, and the next entry
+/// would be made for that one.
+void MyGrid::Private::KeepOnScreen(const QVariant& key) {
+    ViewQuery& query = m_table.query;
+    const QString wanted = JoinConditions(query.filters, query.branch);
+    if (wanted.isEmpty() || query.key.isEmpty() || !Values::HasValue(key))
+        return;
+    const QString literal = ToSqlLiteral(key, GetFieldType(query.table, query.key).type);
+    if (query.keptKeys.contains(literal))
+        return;
+    const ViewQuery same{
+        .table = query.table,
+        .filters = JoinConditions(wanted, QuoteName(query.key) + u" = "_s + literal)};
+    Step([&] {
+        const QString sql =
+            u"SELECT 1 FROM %1 WHERE %2"_s.arg(QuoteName(query.table), same.Where());
+        if (!Values::HasValue(CDb::Instance().Con().QueryValue(sql)))
+            query.keptKeys += literal;
+    });
 }
 
 bool MyGrid::Private::GoToNewRecord(int id) {

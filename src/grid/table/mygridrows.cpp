@@ -9,6 +9,7 @@
 #include "grid/toolbar/gridtoolbar.h"
 #include "ui/controls/value.h"
 #include "util/messages.h"
+#include "util/text/literals.h"
 #include "util/text/quote.h"
 
 #include <QAction>
@@ -95,6 +96,8 @@ void MyGrid::Private::RowWritten(bool othersChanged) {
         owner.Refresh({.keepPoz = true, .afterSave = true});
         return;
     }
+    if (!typed)
+        KeepOnScreen(CurrentKey());
     Count();
     ShowTotalsOfAll();
 }
@@ -114,14 +117,28 @@ void MyGrid::Private::ShowPosition() {
         captions->SetCount(CountText());
 }
 
+/// Returns whether the current record shows only because it was just saved.
+bool MyGrid::Private::IsOnlyKept() const {
+    const ViewQuery& query = m_table.query;
+    return !typed && !query.keptKeys.isEmpty() &&
+           query.keptKeys.contains(
+               ToSqlLiteral(CurrentKey(), GetFieldType(query.table, query.key).type));
+}
+
 CaptionRow::Count MyGrid::Private::CountText() const {
     const int place = RecordsetPosition(m_view.Rows(), &m_view);
     const int shown = CountRecords(m_view.Rows());
-    if (shown >= total)
+    if (shown >= total && !IsOnlyKept())
         return {u"%1/%2"_s.arg(place).arg(shown)};
 
     const QColor green(0, 128, 0);
     const QColor crimson(220, 20, 60);
+    if (IsOnlyKept())
+        return {
+            .text = u"%1/%2 (запись не подходит под фильтр)  всего %3"_s.arg(place).arg(shown).arg(
+                total),
+            .tip = u"Запись только что сохранена, поэтому она видна до обновления таблицы"_s,
+            .colour = crimson};
     const bool isFiltered = filters->ActiveCount() > 0;
     CaptionRow::Count count{
         .text = u"%1/%2 (отфильтровано)  всего %3"_s.arg(place).arg(shown).arg(total),

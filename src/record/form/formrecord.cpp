@@ -50,8 +50,10 @@ void FormRecord::LoadNew(const FieldValues& given) {
     for (const auto& [field, value] : given)
         Preset(field, value);
     for (const MyBox* box : m_boxes) {
-        const QString field = box->DataField();
-        if (IsSaved(*box) && !Values::HasValue(m_loaded.value(field).value))
+        // A joined box stands for its foreign key, which may have no box.
+        const bool isJoined = !box->ForeignKey().isEmpty();
+        const QString field = isJoined ? box->ForeignKey() : box->DataField();
+        if ((isJoined || IsSaved(*box)) && !Values::HasValue(m_loaded.value(field).value))
             Step([&] { Preset(field, GetDefaultValue(DbTable(), field, this)); });
     }
 }
@@ -115,9 +117,21 @@ FieldValues FormRecord::Changes() const {
             values.emplace_back(box->DataField(), box->Value());
     }
     for (auto field = assigned.cbegin(); field != assigned.cend(); ++field)
-        if (Values::ToText(*field) != Values::ToText(m_loaded.value(field.key()).value))
+        if (IsReassigned(field.key()))
             values.emplace_back(field.key(), *field);
     return values;
+}
+
+bool FormRecord::IsReassigned(const QString& field) const {
+    return Values::ToText(m_assigned.value(field)) != Values::ToText(m_loaded.value(field).value);
+}
+
+bool FormRecord::HasInput() const {
+    const QStringList assigned = m_assigned.keys();
+    return std::ranges::any_of(ShownBoxes(), &MyBox::HasInput) ||
+           std::ranges::any_of(assigned, [this](const QString& field) {
+               return !BoxOf(field) && IsReassigned(field);
+           });
 }
 
 FieldValues FormRecord::Presets() const {

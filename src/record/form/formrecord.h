@@ -40,6 +40,9 @@ public:
     void Assign(const QString& field, const QVariant& value);
     /// Returns the fields that the user has changed.
     FieldValues Changes() const;
+    /// Returns whether the user has entered or picked anything that is not saved. What the program
+    /// has filled in does not count.
+    bool HasInput() const;
     /// Returns what a new record got from the program.
     FieldValues Presets() const;
 
@@ -62,6 +65,7 @@ private:
 
     void Preset(const QString& field, const QVariant& value);
     QVariant ValueOf(const QString& field) const;
+    bool IsReassigned(const QString& field) const;
     std::optional<QStringList> FieldsShownByRules() const;
 
     const TableSettings& m_settings;

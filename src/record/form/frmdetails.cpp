@@ -1,6 +1,7 @@
 #include "record/form/frmdetails.h"
 
 #include "db/currenterror.h"
+#include "db/host.h"
 #include "db/rows/navigation.h"
 #include "db/schema/views.h"
 #include "db/users/rights.h"
@@ -11,6 +12,7 @@
 #include "grid/table/subtables/subtablespane.h"
 #include "record/form/boxpage.h"
 #include "sql/filters/filterrows.h"
+#include "ui/boxes/messagebox.h"
 #include "ui/controls/find.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/icons.h"
@@ -18,6 +20,7 @@
 #include "util/messages.h"
 #include "util/values/value.h"
 
+#include <QKeyEvent>
 #include <QPushButton>
 #include <QTabWidget>
 #include <QVBoxLayout>
@@ -83,6 +86,33 @@ frmDetails::~frmDetails() {
     delete tbsEdit;
 }
 
+bool frmDetails::AboutToClose() {
+    return m_closesUnasked || Host::Installed().IsShuttingDown() || MayLeaveRecord();
+}
+
+void frmDetails::CloseUnasked() {
+    m_closesUnasked = true;
+    Unload();
+}
+
+bool frmDetails::MayLeaveRecord() {
+    if (!m_mayWrite || !m_record.HasInput())
+        return true;
+    const auto answer =
+        MsgBox({.text = u"Сохранить изменения?"_s,
+                .icon = QMessageBox::Question,
+                .buttons = QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel});
+    return answer == QMessageBox::No || (answer == QMessageBox::Yes && Save());
+}
+
+/// Esc closes the form as its close box does, and so asks first. "Отмена" does not ask.
+void frmDetails::keyPressEvent(QKeyEvent* event) {
+    if (event->key() != Qt::Key_Escape || event->modifiers() || event->isAutoRepeat() ||
+        !m_layout.IsOn(u"CancelByEscape"_s))
+        return AppWindow::keyPressEvent(event);
+    close();
+}
+
 void frmDetails::Unloading() {
     SaveFormPosition(*this, {.key = PositionKey()});
 }
@@ -119,6 +149,9 @@ void frmDetails::LoadCurrentRow() {
 }
 
 void frmDetails::Move(void (*move)(Recordset*)) {
+    if (!MayLeaveRecord())
+        return;
+    // A save has read the rows again.
     Recordset* rows = m_grid ? m_grid->DataSource().get() : nullptr;
     if (CountRecords(rows) == 0)
         return;

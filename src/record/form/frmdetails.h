@@ -40,7 +40,9 @@ public:
     void SetForeignKey(const QString& field, const QString& key) override;
 
 protected:
+    bool AboutToClose() override;
     void Unloading() override;
+    void keyPressEvent(QKeyEvent* event) override;
     void Resized() override { setWindowTitle(Caption()); }
 
 private:
@@ -64,6 +66,9 @@ private:
     void LoadNewRecord();
     void LoadCurrentRow();
     void Move(void (*move)(Recordset*));
+    /// Asks whether to save what was entered. Returns false when the user stays in the record.
+    bool MayLeaveRecord();
+    void CloseUnasked();
     void ShowRecordState();
     void BoxChanged(const MyBox& box);
     void ShowHistory();
@@ -88,6 +93,7 @@ private:
     FormRecord m_record;
     bool m_mayWrite = false;
     bool m_isSaving = false;
+    bool m_closesUnasked = false;
 
     QList<BoxPage*> m_pages;
     QTabWidget* tbsEdit = nullptr;

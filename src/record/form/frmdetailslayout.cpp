@@ -103,9 +103,9 @@ QLayout* frmDetails::MakeButtons() {
     cmdApply = add("cmdApply", u"При&менить"_s, u"Сохранить не закрывая"_s);
     connect(cmdOK, &QPushButton::clicked, this, [this] {
         if (IsLoaded() && (!m_mayWrite || Save()))
-            Unload();
+            CloseUnasked();
     });
-    connect(cmdCancel, &QPushButton::clicked, this, &frmDetails::Unload);
+    connect(cmdCancel, &QPushButton::clicked, this, &frmDetails::CloseUnasked);
     connect(cmdApply, &QPushButton::clicked, this, [this] { std::ignore = Save(); });
     return row;
 }
@@ -146,7 +146,6 @@ void frmDetails::ApplyLayout() {
         page->SetColumns(m_layout.Columns());
     cmdApply->setVisible(m_layout.IsOn(u"ShowApplyButton"_s));
     SetDefaultButton(m_layout.IsOn(u"OkByEnter"_s) ? cmdOK : nullptr);
-    SetCancelButton(m_layout.IsOn(u"CancelByEscape"_s) ? cmdCancel : nullptr);
     setWindowTitle(Caption());
 }
 

@@ -43,7 +43,7 @@ bool frmDetails::Save() {
     const QScopedValueRollback saving(m_isSaving, true);
     try {
         // A record that was only looked at is not checked, so it can always be closed by OK.
-        const bool isTouched = AddNewMode() || !m_record.Changes().empty();
+        const bool isTouched = AddNewMode() || m_record.HasInput() || !m_record.Changes().empty();
         if (isTouched && !(ApplyFormulaDefaults() && CheckBoxes() && CheckUniqueFieldsOnForm()))
             return false;
         return Write();
@@ -61,6 +61,11 @@ bool frmDetails::CheckBoxes() {
     for (MyBox* box : m_record.ShownBoxes()) {
         if (!box->IsEditable() || box->MainType() == MyBox::Picture)
             continue;
+        // This also finds the record that a typed name stands for.
+        if (!box->CheckValue()) {
+            FocusBox(*box);
+            return false;
+        }
         // A joined box stands for its foreign key.
         const QString field = box->ForeignKey().isEmpty() ? box->DataField() : box->ForeignKey();
         if (box->Required() && box->MainType() != MyBox::CheckBox && isEmpty(field)) {
@@ -68,10 +73,6 @@ bool frmDetails::CheckBoxes() {
             Messages::Installed().ShowMessage(
                 u"Заполните обязательное поле %1 !"_s.arg(QuoteValue(box->Caption().remove(u':'))),
                 Messages::Icon::Warning, u"Обязательные поля!"_s);
-            return false;
-        }
-        if (!box->CheckValue()) {
-            FocusBox(*box);
             return false;
         }
     }

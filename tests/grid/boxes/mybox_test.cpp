@@ -215,8 +215,21 @@ TEST_F(BoxedRecord, AJoinedBoxHandsTheLastPickedKeyToItsForm) {
 
     window.activateWindow();
     QCoreApplication::processEvents();
-    user.Keys(u"'я' Backspace"_s);
-    EXPECT_EQ(Box("NameCalc").Value(), u"Анна"_s);
+    const auto type = [this](const QString& name) {
+        user.Click(Editor("NameCalc"));
+        user.Press(Qt::Key_A, Qt::ControlModifier);
+        user.Type(name);
+        return Box("NameCalc").CheckValue();
+    };
+    db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Верба')"_s);
+    EXPECT_FALSE(type(u"Вер"_s)) << "two names begin so";
+    EXPECT_FALSE(type(u"Вероника"_s));
+    EXPECT_EQ(foreignKeys[u"MainID"_s], u"2");
+    EXPECT_TRUE(type(u"вера"_s));
+    EXPECT_EQ(foreignKeys[u"MainID"_s], u"1");
+    EXPECT_EQ(Box("NameCalc").Value(), u"Вера"_s);
+    EXPECT_TRUE(type(u"Бо"_s));
+    EXPECT_EQ(foreignKeys[u"MainID"_s], u"3");
     user.Press(Qt::Key_Delete);
     EXPECT_EQ(foreignKeys[u"MainID"_s], u"");
     EXPECT_EQ(Box("CityCalc").Value(), u""_s);

@@ -73,7 +73,7 @@ struct AfterSave : Records {
     }
     void ExpectNothingStale() {
         const QString shown = Screen();
-        grid.Refresh({.keepPoz = true});
+        grid.Refresh({.keepPoz = true, .keepSaved = true});
         EXPECT_EQ(shown, Screen());
     }
 };
@@ -145,7 +145,7 @@ TEST_P(AfterSaveCases, ReadsAgainExactlyWhatCanHaveChanged) {
 INSTANTIATE_TEST_SUITE_P(, AfterSaveCases, testing::ValuesIn(cases),
                          testing::PrintToStringParamName());
 
-TEST_F(AfterSave, ARowLeavesTheBranchThatItNoLongerBelongsTo) {
+TEST_F(AfterSave, ARowStaysInABranchThatItHasLeftUntilTheUserReloads) {
     Set(u"qdfMain.TreeLevels"_s, u"City|Ascending|FromTable"_s);
     Set(u"1.qdfMain.TreeVisible"_s, u"1"_s);
     SetTrigger(u"UPDATE tblMain SET City = 'Тверь' WHERE ID = <ID>"_s);
@@ -154,9 +154,13 @@ TEST_F(AfterSave, ARowLeavesTheBranchThatItNoLongerBelongsTo) {
     QCoreApplication::processEvents();
     user.Click({*tree.viewport(), tree.visualItemRect(tree.topLevelItem(0)->child(0)).center()});
     ASSERT_EQ(grid.RecordCount(), 2);
+    const QString name = Current(u"Name"_s);
     EXPECT_EQ(Tick(), u"keys totals");
-    EXPECT_EQ(grid.RecordCount(), 1);
+    EXPECT_EQ(grid.RecordCount(), 2);
+    EXPECT_EQ(Current(u"Name"_s), name);
     ExpectNothingStale();
+    grid.Refresh({.keepPoz = true});
+    EXPECT_EQ(grid.RecordCount(), 1);
 }
 
 TEST_F(AfterSave, TheSubTableShowsWhatATriggerDidThere) {

@@ -12,6 +12,7 @@
 #include <QAction>
 #include <QApplication>
 #include <QLabel>
+#include <QMessageBox>
 
 using namespace Qt::StringLiterals;
 
@@ -48,6 +49,26 @@ struct RecordForm : Patients {
         user.Click(*Box(field)->MainControl());
         user.Press(Qt::Key_A, Qt::ControlModifier);
         user.Type(text);
+    }
+    /// Opens the current record again.
+    void Reopen() {
+        delete form;
+        form = new frmDetails({grid, grid.MainGrid()}, Edit);
+        form->Open();
+        QCoreApplication::processEvents();
+    }
+    /// Adds a visit to the patient on screen and returns whose it is.
+    QString AddVisit() {
+        RunProgram({[&] { user.Click(*grid.findChild<QWidget*>(u"cmdSubAdd"_s)); },
+                    [&] {
+                        form = qobject_cast<frmDetails*>(QApplication::activeModalWidget());
+                        ASSERT_TRUE(form);
+                        EXPECT_FALSE(Box(u"MainID"_s)->IsEditable());
+                        EXPECT_EQ(form->focusWidget(), Box(u"Price"_s)->MainControl());
+                        TypeInto(u"Price"_s, u"70"_s);
+                        Click(u"cmdOK"_s);
+                    }});
+        return Ask(u"SELECT MainID FROM tblVisits ORDER BY ID DESC"_s);
     }
     void Click(const QString& button) { user.Click(*form->findChild<QWidget*>(button)); }
     bool IsOpen() const { return form && form->IsLoaded(); }
@@ -213,4 +234,85 @@ TEST_F(RecordForm, AddsToASubTableAndOpensItsRowByADoubleClick) {
                 [&] { user.DoubleClick(CellOf(*grid.GetCurrentSubGrid(), 0, u"Price"_s)); },
                 [&] { enterPrice(u"80"_s); }});
     EXPECT_EQ(Ask(u"SELECT SUM(Price) FROM tblVisits WHERE MainID = 3"_s), u"80");
+}
+
+TEST_F(RecordForm, AsksBeforeItDropsWhatWasTyped) {
+    Store(u"qdfMain.EditProperties"_s, u"CancelByEscape|1"_s);
+    Store(u"qdfMain.City.DefaultValue"_s, u"Ржев"_s);
+    db.Con().Execute(u"UPDATE tblMain SET City = Null"_s);
+    OpenGrid();
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"Esc", [] { user.Press(Qt::Key_Escape); }},
+        {"close box", [this] { user.ClicksCloseBox(*form); }},
+        {"next record", [this] { form->findChild<QAction*>(u"MoveNext"_s)->trigger(); }}};
+    const struct {
+        QMessageBox::StandardButton button;
+        bool leaves;
+        QString stored;
+    } answers[] = {{QMessageBox::Cancel, false, u"Вера|"_s},
+                   {QMessageBox::No, true, u"Вера|"_s},
+                   {QMessageBox::Yes, true, u"Ия|"_s}};
+    const auto isLeft = [this] { return !IsOpen() || form->Key() != 1; };
+    for (const auto& [name, leave] : ways) {
+        SCOPED_TRACE(name);
+        db.Con().Execute(u"UPDATE tblMain SET Name = 'Вера' WHERE ID = 1"_s);
+        grid.MoveFirst();
+        Reopen();
+        // The box proposes its default, which nobody has typed.
+        user.Click(*Box(u"City"_s)->MainControl());
+        EXPECT_EQ(Box(u"City"_s)->Value(), u"Ржев"_s);
+        leave();
+        EXPECT_TRUE(isLeft());
+        for (const auto& answer : answers) {
+            grid.MoveFirst();
+            Reopen();
+            TypeInto(u"Name"_s, u"Ия"_s);
+            RunProgram({leave, [&] {
+                            auto* box =
+                                qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+                            ASSERT_TRUE(box);
+                            EXPECT_EQ(box->text(), u"Сохранить изменения?");
+                            user.Click(*box->button(answer.button));
+                        }});
+            EXPECT_EQ(isLeft(), answer.leaves);
+            EXPECT_EQ(Patient(1), answer.stored);
+        }
+    }
+    Reopen();
+    TypeInto(u"Name"_s, u"Ян"_s);
+    Click(u"cmdCancel"_s);
+    EXPECT_FALSE(IsOpen());
+}
+
+TEST_F(RecordForm, TheNextVisitBelongsToThePatientWhoWasJustSaved) {
+    Store(u"qdfMain.SubTables"_s, u"tblVisits|Один-ко-многим|MainID|=|ID||0"_s);
+    Open(Add, u"|-1|И||City|=|Ржев|"_s);
+    TypeInto(u"Name"_s, u"Ия"_s);
+    TypeInto(u"City"_s, u"Тверь"_s);
+    Click(u"cmdOK"_s);
+    EXPECT_EQ(AddVisit(), u"4");
+
+    grid.MoveLast();
+    ASSERT_TRUE(grid.GoToRecord(u"3"_s));
+    Reopen();
+    TypeInto(u"City"_s, u"Старица"_s);
+    Click(u"cmdOK"_s);
+    EXPECT_EQ(AddVisit(), u"3");
+    EXPECT_EQ(grid.RecordCount(), 3);
+    const auto* count = grid.findChild<QLabel*>(u"txtTotalCount"_s);
+    EXPECT_TRUE(count->text().contains(u"не подходит под фильтр"_s)) << count->text().toStdString();
+    grid.MoveFirst();
+    EXPECT_FALSE(count->text().contains(u"не подходит под фильтр"_s));
+    grid.Refresh();
+    EXPECT_EQ(grid.RecordCount(), 1);
+}
+
+TEST_F(RecordForm, OpensForASubTableWhoseViewTakesNoTyping) {
+    db.Con().Execute(u"CREATE VIEW qdfVisits AS SELECT DISTINCT * FROM tblVisits"_s);
+    Store(u"EditInForm"_s, u"0"_s);
+    Store(u"qdfMain.SubTables"_s, u"qdfVisits|Один-ко-многим|MainID|=|ID||0"_s);
+    OpenGrid();
+    ASSERT_FALSE(grid.GetCurrentSubGrid()->DataSource()->Updatable());
+    grid.MoveLast();
+    EXPECT_EQ(AddVisit(), u"3");
 }

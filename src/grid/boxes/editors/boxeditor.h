@@ -34,6 +34,13 @@ public:
     /// Spells the value as the list does. Returns false when only listed values may be entered and
     /// the value is not one of them.
     virtual bool TakeFromList() { return true; }
+    /// Returns whether the text can be typed, or only picked by a button.
+    virtual bool TakesTyping() const { return true; }
+    /// Returns whether the user has typed a name into a joined field, and `LinkToTyped` has not yet
+    /// found its record.
+    virtual bool HoldsTypedName() const { return false; }
+    /// Returns why the typed name can't be taken, or an empty text.
+    virtual QString LinkToTyped() { return {}; }
 
 Q_SIGNALS:
     void Changed();

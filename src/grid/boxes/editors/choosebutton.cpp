@@ -86,7 +86,9 @@ void ChooseButton::OpenPickList() {
 bool ChooseButton::eventFilter(QObject*, QEvent* event) {
     const bool isDelete = event->type() == QEvent::KeyPress &&
                           static_cast<QKeyEvent*>(event)->key() == Qt::Key_Delete;
-    if (!isDelete || !m_editable)
+    const auto* line = qobject_cast<const QLineEdit*>(&m_editor);
+    // In a name that is being typed, the key deletes a letter.
+    if (!isDelete || !m_editable || (line && line->isModified()))
         return false;
     SetControlValue(&m_editor, QString());
     LinkToRecord(m_form, m_field.join.foreignKey, {});

@@ -34,7 +34,7 @@ QVariant MemoEditor::Value() const {
 }
 
 void MemoEditor::SetEditable(bool editable) {
-    txtMultiLined->setReadOnly(!editable || m_field.IsJoined());
+    txtMultiLined->setReadOnly(!editable || !TakesTyping());
     if (cmdChoose)
         cmdChoose->SetEditable(editable);
 }

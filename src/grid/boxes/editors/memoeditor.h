@@ -16,6 +16,7 @@ public:
     void SetEditable(bool editable) override;
     QList<QAbstractButton*> Buttons() const override;
     void SetBoxLayout(const BoxLayout& layout) override;
+    bool TakesTyping() const override { return !m_field.IsJoined(); }
 
 private:
     MemoBox* const txtMultiLined;

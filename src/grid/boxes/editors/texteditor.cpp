@@ -1,7 +1,9 @@
 #include "grid/boxes/editors/texteditor.h"
 
 #include "db/records/confidential.h"
+#include "grid/boxes/boxform.h"
 #include "grid/boxes/editors/choosebutton.h"
+#include "grid/boxes/typedname.h"
 #include "sql/fieldtypes.h"
 #include "ui/controls/find.h"
 #include "ui/typing/typingaids.h"
@@ -54,10 +56,27 @@ QVariant TextEditor::Value() const {
 }
 
 void TextEditor::SetEditable(bool editable) {
-    const bool isOnlyPicked = m_field.lookup.onlyListed && !m_field.lookup.table.isEmpty();
-    txtTextBox->setReadOnly(!editable || isOnlyPicked);
+    txtTextBox->setReadOnly(!editable || !TakesTyping());
     if (cmdChoose)
         cmdChoose->SetEditable(editable);
+}
+
+bool TextEditor::TakesTyping() const {
+    return m_field.IsJoined() || !m_field.lookup.onlyListed || m_field.lookup.table.isEmpty();
+}
+
+bool TextEditor::HoldsTypedName() const {
+    // Qt forgets the typing when a text is put in by code, as a choice from the pick list is.
+    return m_field.IsJoined() && txtTextBox->isModified();
+}
+
+QString TextEditor::LinkToTyped() {
+    if (!HoldsTypedName())
+        return {};
+    const QString problem = LinkToTypedName(m_field, *m_form, txtTextBox->text().trimmed());
+    if (problem.isEmpty())
+        txtTextBox->setModified(false);
+    return problem;
 }
 
 void TextEditor::SetBoxLayout(const BoxLayout& layout) {

@@ -16,6 +16,9 @@ public:
     void SetEditable(bool editable) override;
     QList<QAbstractButton*> Buttons() const override;
     void SetBoxLayout(const BoxLayout& layout) override;
+    bool TakesTyping() const override;
+    bool HoldsTypedName() const override;
+    QString LinkToTyped() override;
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;

@@ -37,7 +37,10 @@ void ShowChangedRecords(MyGrid& owner, GridControl& grid) {
     const QVariant row = grid.Bookmark();
     const int leftColumn = grid.LeftCol();
     const QPointer<GridControl> subGrid(SubTablePage::Of(grid) ? &grid : nullptr);
-    owner.Refresh({.statusText = u"Обновление..."_s, .keepPoz = true, .refreshTree = !subGrid});
+    owner.Refresh({.statusText = u"Обновление..."_s,
+                   .keepPoz = true,
+                   .refreshTree = !subGrid,
+                   .keepSaved = true});
     if (!subGrid || !subGrid->DataSource())
         return;
     subGrid->SetBookmark(row);
@@ -56,7 +59,8 @@ void ShowNewRecord(MyGrid& owner, GridControl& grid, const QVariant& key) {
     const bool isText = key.typeId() == QMetaType::QString;
     owner.Refresh({.statusText = u"Обновление..."_s,
                    .refreshTree = true,
-                   .goToId = isText ? 0 : key.toInt()});
+                   .goToId = isText ? 0 : key.toInt(),
+                   .keepSaved = true});
     if (isText)
         owner.GoToRecord(key.toString());
 }

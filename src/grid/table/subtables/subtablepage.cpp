@@ -5,6 +5,7 @@
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
 #include "db/users/rights.h"
+#include "grid/columns/columnlookup.h"
 #include "grid/columns/columnstate.h"
 #include "grid/columns/layoutstore.h"
 #include "ui/controls/find.h"
@@ -185,6 +186,9 @@ void SubTablePage::Read() {
     const QVariant place = grdSub->Bookmark();
     if (!ShowRows(rows))
         return;
+    // Rows that can't be written through their view can still be written by their keys.
+    if (rows && !rows->Updatable() && !m_definition.isManyToMany)
+        m_editInForm = true;
     SetRights();
     EnableButtons();
     if (!rows)
@@ -226,12 +230,23 @@ void SubTablePage::Close(bool savesLayout) {
 void SubTablePage::AdjustColumns() {
     if (!m_query.links.table.isEmpty())
         SetUpLinkColumns();
-    // It is the same in all rows, and comes from the record above.
-    else if (GridColumn* bound = grdSub->FindColumn(m_query.boundField))
-        bound->SetNotByHand(true);
+    else
+        LockLink();
     if (m_definition.readOnly)
         for (GridColumn* column : grdSub->ColumnsInOrder())
             column->SetNotByHand(true);
+}
+
+/// The link is the same in all rows and comes from the record above. A digit typed there would move
+/// the row to another one.
+void SubTablePage::LockLink() {
+    for (GridColumn* column : grdSub->ColumnsInOrder()) {
+        const bool isLink = column->DataField() == m_query.boundField;
+        if (isLink)
+            column->SetNotByHand(true);
+        if (isLink || column->Join().foreignKey == m_query.boundField)
+            column->SetLocked(true);
+    }
 }
 
 /// What belongs to a pair, not to the record, is told by the table of the pairs.
@@ -278,8 +293,12 @@ void SubTablePage::ShowTotalsSoon() {
 
 /// Without records there is no current cell, so what is typed would go nowhere.
 void SubTablePage::GotFocus(GridControl&) {
-    if (grdSub->GetAddState() == GridControl::NotAdding && CountRecords(m_view.Rows()) == 0)
-        grdSub->GoToNewLine();
+    if (grdSub->GetAddState() != GridControl::NotAdding || CountRecords(m_view.Rows()) > 0 ||
+        !grdSub->GoToNewLine())
+        return;
+    const int editable = GetFirstEditableColumnIndex(*grdSub);
+    if (editable >= 0 && grdSub->Col() >= 0 && grdSub->Columns(grdSub->Col()).Locked())
+        grdSub->SetCol(editable);
 }
 
 void SubTablePage::LostFocus(GridControl&) {

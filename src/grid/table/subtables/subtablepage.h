@@ -73,6 +73,7 @@ private:
     bool IsRecordAbove() const;
     void Read();
     void SetUpLinkColumns();
+    void LockLink();
     void ShowTotalsNow();
     void ShowTotalsSoon();
 
