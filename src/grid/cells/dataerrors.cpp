@@ -1,17 +1,36 @@
 #include "grid/cells/dataerrors.h"
 
 #include "data/dberror.h"
+#include "ui/grid/gridcontrol.h"
 #include "util/messages.h"
 
 using namespace Qt::StringLiterals;
 
-void HandleGridDataError(GridControl&, const DbError& error, bool& shown) {
+namespace {
+
+/// Returns the text of an error with the captions of fields in place of their names.
+QString TextWithCaptions(const GridControl& grid, const DbError& error) {
+    QString text = error.Text();
+    for (const GridColumn* column : grid.ColumnsInOrder()) {
+        for (const QString& named : {u"Поле '%1'"_s, u"поля '%1'"_s})
+            text.replace(named.arg(column->DataField()), named.arg(column->Caption()));
+    }
+    return text;
+}
+
+}  // namespace
+
+void HandleGridDataError(GridControl& grid, const DbError& error, bool& shown) {
     Messages& messages = Messages::Installed();
     if (error.kind() == DbError::Kind::Duplicate) {
         messages.ShowErrorMessage({}, error);
         shown = true;
     } else if (error.kind() == DbError::Kind::ReadOnly) {
         messages.ShowNotice(u"Обновление в таблице невозможно."_s, 3);
+        shown = true;
+    } else if (error.kind() == DbError::Kind::Required || error.kind() == DbError::Kind::TooLong ||
+               error.kind() == DbError::Kind::Mismatch) {
+        messages.ShowMessage(TextWithCaptions(grid, error), Messages::Icon::Critical);
         shown = true;
     }
 }

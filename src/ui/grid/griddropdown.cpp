@@ -86,6 +86,7 @@ QStringList GridDropDown::TextsBeginning(const QString& text) const {
     if (!rows || rows->GetState() != Recordset::IsOpen || rows->FieldIndex(ListField()) < 0)
         return texts;
     const std::unique_ptr<Recordset> found = rows->Clone();
+    found->SetSort(rows->Sort());
     found->SetFilter(ConditionFor(text, true));
     for (; !found->Eof(); found->MoveNext())
         texts += Values::ToText(found->Fields(ListField()).Value());

@@ -120,6 +120,19 @@ TEST_F(Typing, TheFirstKeySaysWhyACellStaysClosed) {
     }
 }
 
+TEST_F(Typing, ARefusedRowNamesItsFieldsAsTheHeadingsDo) {
+    db.Con().Execute(
+        u"CREATE TABLE tblCards (ID AutoIncrement CONSTRAINT PrimaryKey PRIMARY KEY, "
+        u"Name TEXT(9), Born DATETIME NOT NULL)"_s);
+    Set(u"tblCards.Born.Caption"_s, u"Родился"_s);
+    Open(u"tblCards"_s);
+    Press(u"Add"_s);
+    user.Keys(u"'Ия' Enter"_s);
+    EXPECT_FALSE(grid.CommitPending());
+    EXPECT_EQ(told.boxes.join(u'|'), u"Поле 'Родился' должно быть заполнено.");
+    rows.DiscardRow();
+}
+
 TEST_F(Typing, ARequiredFieldThatIsClosedToTheUserStopsNothing) {
     db.Con().Execute(u"UPDATE tblMain SET City = NULL"_s);
     Set(u"tblMain.City.Required"_s, u"1"_s);

@@ -294,9 +294,10 @@ TEST_F(ShownFilters, FindTheRowOfACellHoweverItIsFormatted) {
 }
 
 TEST_F(ShownFilters, CompleteADatePhraseButNoDate) {
-    const std::pair<QString, QString> cases[] = {{u"'прошлый м' Enter"_s, u"Прошлый месяц"_s},
-                                                 {u"F2 'вч' Enter"_s, u"Вчера"_s},
-                                                 {u"'05.03' Enter"_s, u"05.03"_s}};
+    const std::pair<QString, QString> cases[] = {
+        {u"'прошлый' Enter Down Enter"_s, u"Прошлый месяц"_s},
+        {u"F2 'вч' Enter"_s, u"Вчера"_s},
+        {u"'05.03' Enter"_s, u"05.03"_s}};
     for (const auto& [keys, value] : cases) {
         bar->SetFullString(u"|-1|И||Born|=||"_s);
         user.Keys(u"Home End "_s + keys);
