@@ -7,6 +7,7 @@
 #include "util/values/value.h"
 
 #include <QHBoxLayout>
+#include <QMouseEvent>
 #include <QPushButton>
 #include <QVBoxLayout>
 
@@ -17,7 +18,7 @@ using namespace Qt::StringLiterals;
 CheckedList::CheckedList() {
     setObjectName(u"picCheckedList"_s);
     setWindowFlag(Qt::Popup);
-    // Else a click on the cell's button would close the list and open it again.
+    // `mousePressEvent` does it, but not for the cell's button, which would open the list again.
     setAttribute(Qt::WA_NoMouseReplay);
     setFrameStyle(Box | Plain);
     auto* layout = new QVBoxLayout(this);
@@ -62,6 +63,15 @@ void CheckedList::Open(GridColumn& column, const QVariantList& offered) {
     setGeometry(PlaceAtCell(column.Grid().CellOnScreen(column), sizeHint()));
     show();
     lstCheckedList->setFocus();
+}
+
+void CheckedList::mousePressEvent(QMouseEvent* event) {
+    if (rect().contains(event->position().toPoint()))
+        return;
+    hide();
+    const QPoint place = event->globalPosition().toPoint();
+    if (m_column && !m_column->Grid().CellOnScreen(*m_column).contains(place))
+        PassClickOn(*event);
 }
 
 void CheckedList::Confirm() {

@@ -21,6 +21,9 @@ public:
 
     void Open(GridColumn& column, const QVariantList& offered);
 
+protected:
+    void mousePressEvent(QMouseEvent* event) override;
+
 private:
     void Confirm();
 

@@ -27,6 +27,12 @@ GridColumn* FindLinkButtonColumn(const GridControl& grid) {
     return nullptr;
 }
 
+/// An administrator lacks a right only where nobody has it.
+QString RefusalWithAdvice() {
+    const QString refusal = ChangeRefusal().Text();
+    return IsAdministrator() ? refusal : refusal + u". Обратитесь к администратору"_s;
+}
+
 /// Returns whether the key would begin to edit the current cell.
 bool OpensCell(const QKeyEvent& key) {
     const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier);
@@ -45,7 +51,7 @@ bool TableGrid::MayEdit(const GridColumn& column) {
     const bool may = written && (isNew || IsSwitchedOn(u"Edit"_s)) &&
                      MayWriteField(Target(), *m_grid->DataSource(), written->DataField(), isNew);
     if (!may)
-        Messages::Installed().ShowNotice(ChangeRefusal().Text(), 2);
+        Messages::Installed().ShowNotice(RefusalWithAdvice(), 5);
     return may;
 }
 
@@ -111,7 +117,7 @@ void TableGrid::KeyDown(GridControl&, QKeyEvent& event) {
             OpenLink(*link);
         return;
     }
-    if (m_grid->EditActive() || m_grid->Col() < 0 || m_table.chooseMode)
+    if (m_grid->EditActive() || m_grid->Col() < 0)
         return;
     const GridColumn& column = m_grid->Columns(m_grid->Col());
     if (OpensCell(event) && ExplainClosedCell(column))
@@ -151,7 +157,7 @@ QString TableGrid::WhyClosed(const GridColumn& column) const {
     };
     if (!m_grid->AllowUpdate() && !isNew) {
         if (!MayChange(DbTable()))
-            return ChangeRefusal().Text();
+            return RefusalWithAdvice();
         if (OnlyShows())
             return u"Здесь записи только показаны. Изменить их можно в таблице '%1'"_s.arg(
                 captionOf(DbTable()));
@@ -165,8 +171,8 @@ QString TableGrid::WhyClosed(const GridColumn& column) const {
     if (!column.Locked())
         return {};
     if (column.Access() != ColumnAccess::Full)
-        return u"%1: поле '%2' вам можно только смотреть"_s.arg(ChangeRefusal().Text(),
-                                                                column.Caption());
+        return u"Поле '%1' вам можно только смотреть. Обратитесь к администратору"_s.arg(
+            column.Caption());
     if (column.IsJoined())
         return u"Поле '%1' показано из таблицы '%2'. Измените его там"_s.arg(
             column.Caption(), captionOf(column.Join().table));

@@ -457,6 +457,13 @@ TEST_F(ListedPatients, TicksKeepWhatTheListLacks) {
     Press({}, {Qt::Key_F4});
     Press({}, {Qt::Key_Space, Qt::Key_Return});
     EXPECT_EQ(Value(u"SELECT Name FROM tblMain"_s), u"Анна, Ева, Ия"_s);
+
+    const Spot beside = CellOf(rows, 0, u"ID"_s);
+    Press({}, {Qt::Key_F4});
+    ASSERT_NE(QApplication::activePopupWidget(), nullptr);
+    user.Click(beside);
+    EXPECT_EQ(QApplication::activePopupWidget(), nullptr);
+    EXPECT_EQ(rows.Col(), Column(u"ID"_s).ColIndex());
 }
 
 TEST_F(ListedPatients, WarnsOfRepeatedValues) {

@@ -120,6 +120,17 @@ TEST_F(Typing, TheFirstKeySaysWhyACellStaysClosed) {
     }
 }
 
+TEST_F(Typing, TheFirstKeySaysWhoMayChangeALockedRow) {
+    db.SetUser({.id = 7, .role = CDb::userRole.toString()});
+    db.SetPermissions(
+        {.records = {{u"tblMain"_s, u"Name"_s, u"="_s, u"Вера"_s, Permission::ReadOnly}}});
+    Open(u"tblMain"_s);
+    user.Click(CellOf(rows, 0, u"City"_s));
+    user.Type(u"Т"_s);
+    EXPECT_FALSE(rows.EditActive());
+    EXPECT_TRUE(told.statuses.join(u'|').contains(u"Обратитесь к администратору"));
+}
+
 TEST_F(Typing, ARefusedRowNamesItsFieldsAsTheHeadingsDo) {
     db.Con().Execute(
         u"CREATE TABLE tblCards (ID AutoIncrement CONSTRAINT PrimaryKey PRIMARY KEY, "
