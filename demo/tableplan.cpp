@@ -40,7 +40,7 @@ constexpr FieldPlan patientKey = {.name = u"PatientID",
 /// A conclusion belongs to the patient of its examination.
 constexpr FieldPlan patientKeyOfExam = [] {
     FieldPlan plan = patientKey;
-    plan.defaultValue = u"FORMULA: SELECT MAX(PatientID) FROM tblExams WHERE ID = [ExamID]";
+    plan.defaultValue = u"FORMULA: SELECT MAX(PatientID) FROM tblExams WHERE ID = <ExamID>";
     return plan;
 }();
 constexpr FieldPlan patientName = {.name = u"PatientNameCalc",

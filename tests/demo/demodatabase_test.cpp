@@ -2,6 +2,8 @@
 
 #include "data/recordset.h"
 #include "db/cdb.h"
+#include "db/fakeview.h"
+#include "db/formulas/fielddefaults.h"
 #include "db/formulas/filters.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
@@ -325,4 +327,15 @@ TEST_F(DemoDatabase, HasSmallPhotographs) {
         EXPECT_TRUE(photo.startsWith("\xff\xd8\xff"));
         EXPECT_LT(photo.size(), 20'000);
     }
+}
+
+TEST_F(DemoDatabase, GivesAConclusionThePatientOfItsExamination) {
+    FakeView conclusion;
+    conclusion.table = u"qdfConclusions"_s;
+    const auto patientOf = [&](const QVariant& exam) {
+        conclusion.boxes = {{.dataField = u"ExamID"_s, .value = exam, .type = Ado::Integer}};
+        return GetDefaultValue(conclusion.table, u"PatientID"_s, &conclusion);
+    };
+    EXPECT_EQ(QStringList(patientOf(7)), Rows(u"SELECT PatientID FROM tblExams WHERE ID = 7"_s));
+    EXPECT_EQ(patientOf({}), u"");
 }

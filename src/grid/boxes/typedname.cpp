@@ -13,14 +13,20 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Returns at most two records, since that is already too many.
-std::shared_ptr<Recordset> FindNamed(const LookupSource& source, const QString& name) {
-    std::shared_ptr<Recordset> found;
+struct NamedRecords {
+    /// At most two, since that is already too many. Null when they can't be read.
+    std::shared_ptr<Recordset> rows;
+    bool beginSo = false;  ///< None has this name, but theirs begin so.
+};
+
+NamedRecords FindNamed(const LookupSource& source, const QString& name) {
+    NamedRecords found;
     for (const bool beginning : {false, true}) {
-        found = GetRecordset(
-            source.Sql({.condition = TextCondition(source.field, name, beginning), .most = 2}),
-            {.cursor = Recordset::Static});
-        if (!found || found->RecordCount() > 0)
+        found = {GetRecordset(source.Sql({.condition = TextCondition(source.field, name, beginning),
+                                          .most = 2}),
+                              {.cursor = Recordset::Static}),
+                 beginning};
+        if (!found.rows || found.rows->RecordCount() > 0)
             break;
     }
     return found;
@@ -33,23 +39,27 @@ QString LinkToTypedName(const BoxField& field, CallingForm& form, const QString&
         LinkToRecord(form, field.join.foreignKey, {});
         return {};
     }
-    const std::shared_ptr<Recordset> found = FindNamed(field.lookup, name);
+    const auto [found, beginSo] = FindNamed(field.lookup, name);
     if (!found || found->RecordCount() == 0)
         return u"Значения '%1' нет в списке поля '%2'."_s.arg(name, field.caption);
-    if (found->RecordCount() > 1)
-        return u"Значение '%1' есть в списке поля '%2' несколько раз. Выберите запись кнопкой \"...\"."_s
-            .arg(name, field.caption);
+    if (found->RecordCount() > 1) {
+        const QString problem = beginSo
+                                    ? u"На '%1' начинается несколько значений поля '%2'. "_s
+                                    : u"Значение '%1' есть в списке поля '%2' несколько раз. "_s;
+        return problem.arg(name, field.caption) + u"Выберите нужное кнопкой \"...\"."_s;
+    }
     LinkToRecord(form, field.join.foreignKey,
                  Values::ToText(found->Fields(field.join.key).Value()));
     const QString& table = field.join.table;
     if (IsSameBaseTable(form.DbTable(), table))
         return {};
-    CopyNamesakes(form, field.name, [&](const QString& caption) -> std::optional<QString> {
-        const QString theirs = CDb::Instance().GetFieldByCaption(table, caption);
-        if (found->FieldIndex(theirs) < 0 || IsFieldHidden(table, theirs) ||
-            IsConfidentialField(table, theirs))
-            return {};
-        return Values::ToText(found->Fields(theirs).Value());
-    });
+    CopyNamesakes(form, field.name,
+                  [&, rows = found](const QString& caption) -> std::optional<QString> {
+                      const QString theirs = CDb::Instance().GetFieldByCaption(table, caption);
+                      if (rows->FieldIndex(theirs) < 0 || IsFieldHidden(table, theirs) ||
+                          IsConfidentialField(table, theirs))
+                          return {};
+                      return Values::ToText(rows->Fields(theirs).Value());
+                  });
     return {};
 }

@@ -205,16 +205,17 @@ std::optional<TypedQuery> MyGrid::Private::QueryInSqlBox() {
 }
 
 std::shared_ptr<Recordset> MyGrid::Private::ReadRows(const GridReload& reload) {
-    const QStringList kept = m_table.query.keptKeys;
-    m_table.query = QueryNow();
+    const ViewQuery before = std::exchange(m_table.query, QueryNow());
     m_table.sort = m_table.query.sort;
     filters->SetSql(m_table.query.Sql());
     if (reload.afterSave || reload.keepSaved) {
-        m_table.query.keptKeys = kept;
+        // With other filters, or another branch, they would be out of place.
+        if (m_table.query.filters == before.filters && m_table.query.branch == before.branch)
+            m_table.query.keptKeys = before.keptKeys;
         KeepOnScreen(CurrentKey());
     }
     // For a new record that only the tree hides, the whole table is shown instead.
-    if (reload.goToId != 0 && !m_table.query.filters.isEmpty())
+    if (reload.goToId != 0 && filters->ActiveCount() > 0)
         KeepOnScreen(reload.goToId);
     if (const auto shown = grdMain->DataSource();
         reload.afterSave && GetRecordsetSource(shown.get()) == m_table.query.Sql() &&
@@ -327,15 +328,15 @@ void MyGrid::Private::KeepOnScreen(const QVariant& key) {
     if (wanted.isEmpty() || query.key.isEmpty() || !Values::HasValue(key))
         return;
     const QString literal = ToSqlLiteral(key, GetFieldType(query.table, query.key).type);
-    if (query.keptKeys.contains(literal))
-        return;
     const ViewQuery same{
         .table = query.table,
         .filters = JoinConditions(wanted, QuoteName(query.key) + u" = "_s + literal)};
     Step([&] {
         const QString sql =
             u"SELECT 1 FROM %1 WHERE %2"_s.arg(QuoteName(query.table), same.Where());
-        if (!Values::HasValue(CDb::Instance().Con().QueryValue(sql)))
+        const bool matches = Values::HasValue(CDb::Instance().Con().QueryValue(sql));
+        query.keptKeys.removeAll(literal);
+        if (!matches)
             query.keptKeys += literal;
     });
 }

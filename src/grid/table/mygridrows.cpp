@@ -137,7 +137,8 @@ CaptionRow::Count MyGrid::Private::CountText() const {
         return {
             .text = u"%1/%2 (запись не подходит под фильтр)  всего %3"_s.arg(place).arg(shown).arg(
                 total),
-            .tip = u"Запись только что сохранена, поэтому она видна до обновления таблицы"_s,
+            .tip =
+                u"Запись только что сохранена. Она не подходит под фильтры или ветку дерева и видна до обновления таблицы"_s,
             .colour = crimson};
     const bool isFiltered = filters->ActiveCount() > 0;
     CaptionRow::Count count{

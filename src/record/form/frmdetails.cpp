@@ -74,7 +74,11 @@ frmDetails::frmDetails(const GridWindowCall& call, Mode mode)
     Place();
 
     const QList<MyBox*> boxes = m_record.ShownBoxes();
-    const auto first = std::ranges::find_if(boxes, &MyBox::IsEditable);
+    // A name that is there already is the last thing that somebody wants to type over.
+    const auto first = std::ranges::find_if(boxes, [](const MyBox* box) {
+        return box->IsEditable() &&
+               (box->ForeignKey().isEmpty() || Values::ToText(box->Value()).isEmpty());
+    });
     if (first != boxes.end() && m_pages.first()->isAncestorOf(*first))
         (*first)->setFocus();
     else

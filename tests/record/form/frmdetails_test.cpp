@@ -57,6 +57,12 @@ struct RecordForm : Patients {
         form->Open();
         QCoreApplication::processEvents();
     }
+    static void AnswerQuestion(QMessageBox::StandardButton button) {
+        auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(box);
+        EXPECT_EQ(box->text(), u"Сохранить изменения?");
+        user.Click(*box->button(button));
+    }
     /// Adds a visit to the patient on screen and returns whose it is.
     QString AddVisit() {
         RunProgram({[&] { user.Click(*grid.findChild<QWidget*>(u"cmdSubAdd"_s)); },
@@ -188,7 +194,8 @@ TEST_F(RecordForm, SavesTheLastPickAndForgetsItOnAMove) {
     form->SetForeignKey(u"City"_s, u"Торжок"_s);
     EXPECT_TRUE(form->Save());
     form->SetForeignKey(u"City"_s, u"Тверь"_s);
-    form->findChild<QAction*>(u"MoveNext"_s)->trigger();
+    RunProgram({[&] { form->findChild<QAction*>(u"MoveNext"_s)->trigger(); },
+                [&] { AnswerQuestion(QMessageBox::No); }});
     TypeInto(u"Name"_s, u"Ия"_s);
     EXPECT_TRUE(form->Save());
     EXPECT_EQ(Patient(1) + Patient(2), u"Вера|ТоржокИя|Старица");
@@ -267,13 +274,7 @@ TEST_F(RecordForm, AsksBeforeItDropsWhatWasTyped) {
             grid.MoveFirst();
             Reopen();
             TypeInto(u"Name"_s, u"Ия"_s);
-            RunProgram({leave, [&] {
-                            auto* box =
-                                qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
-                            ASSERT_TRUE(box);
-                            EXPECT_EQ(box->text(), u"Сохранить изменения?");
-                            user.Click(*box->button(answer.button));
-                        }});
+            RunProgram({leave, [&] { AnswerQuestion(answer.button); }});
             EXPECT_EQ(isLeft(), answer.leaves);
             EXPECT_EQ(Patient(1), answer.stored);
         }
