@@ -46,6 +46,12 @@ QString UserFiltersWhere(Recordset* filterRows, const QString& table, RecordView
     return BuildWhereFromFilters(filterRows, table, hiddenFields, filterGrid);
 }
 
+QString UserFiltersProblem(Recordset* filterRows, const QString& table) {
+    return Quietly(QString(), [&] {
+        return FilterProblem(GetFilterRows(filterRows), table, GetHiddenFields(table));
+    });
+}
+
 QString ViewQuery::Where() const {
     return JoinConditions(JoinConditions(filters, branch), GetRecordsPermissionWhere(table));
 }
