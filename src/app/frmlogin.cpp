@@ -31,6 +31,8 @@ frmLogin::frmLogin(QWidget* owner)
     form->addRow(u"Пользователь:"_s, cboUser);
     form->addRow(u"Пароль:"_s, txtPassword);
     form->addRow(buttons.box);
+    // In the list of users, the letters of a password would choose another user.
+    txtPassword->setFocus();
 }
 
 void frmLogin::Check() {

@@ -7,6 +7,7 @@
 #include "grid/table/mygrid.h"
 #include "shell.h"
 #include "ui/menus/menuarray.h"
+#include "ui/user.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/text/quote.h"
 
@@ -50,17 +51,17 @@ struct Login : Shell {
 }  // namespace
 
 TEST_F(Login, LetsInWhoKnowsThePassword) {
-    const std::optional<CDb::User> user = AskWhile([&](AppWindow& window) {
+    const std::optional<CDb::User> signedIn = AskWhile([&](AppWindow& window) {
         window.findChild<QComboBox*>()->setCurrentText(u"Пётр"_s);
         auto* password = window.findChild<QLineEdit*>(u"txtPassword"_s);
-        password->setText(u"Тайна"_s);
-        Press(window, QDialogButtonBox::Ok);
+        // Typed into the list of users, these letters would choose "Гость".
+        user.Type(u"гроза\n"_s);
         EXPECT_EQ(told.boxes, QStringList(u"Неверное имя пользователя или пароль!"_s));
         password->setText(u"тайна"_s);
         Press(window, QDialogButtonBox::Ok);
     });
-    ASSERT_TRUE(user);
-    EXPECT_EQ(user->name, u"Пётр");
+    ASSERT_TRUE(signedIn);
+    EXPECT_EQ(signedIn->name, u"Пётр");
     EXPECT_FALSE(IsFormLoaded(u"frmLogin"_s));
 }
 

@@ -8,6 +8,7 @@
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
 #include "sql/filters/filtercondition.h"
+#include "sql/filters/filteroperator.h"
 #include "sql/text/builders.h"
 #include "sql/text/sqlname.h"
 #include "util/messages.h"
@@ -84,6 +85,37 @@ FilterOptions GetFilterOptions(bool splitAlternatives) {
             }};
 }
 
+namespace {
+
+QString RowProblem(const FilterRow& row, const QString& table, const QStringList& hiddenFields) {
+    const FoundField field = FindField(table, row.field.isEmpty() ? u"ID"_s : row.field);
+    if (field.name.isEmpty() && field.condition.isEmpty())
+        return {};  // its grid is not filled yet
+    const FilterField tested = GetFilterField(table, field.name);
+    if (!tested.columns.contains(field.name, Qt::CaseInsensitive) ||
+        hiddenFields.contains(field.name))
+        return u"Поле \"%1\" не найдено! Проверьте фильтры."_s.arg(row.field);
+    if (!FilterOperator::Find(row.op))
+        return u"Условия \"%1\" не бывает! Проверьте фильтры."_s.arg(row.op);
+    const bool isReadable =
+        ReadFilter(tested, row.op, row.value, GetFilterOptions(true)).IsReadable();
+    return isReadable ? QString() : UnfitValueText(row.value, row.field);
+}
+
+}  // namespace
+
+QString FilterProblem(const std::vector<FilterRow>& rows, const QString& table,
+                      const QStringList& hiddenFields) {
+    return Guarded(u"Фильтры не удалось прочитать!"_s, [&] {
+        for (const FilterRow& row : rows) {
+            const QString problem = row.turnOn ? RowProblem(row, table, hiddenFields) : QString();
+            if (!problem.isEmpty())
+                return problem;
+        }
+        return QString();
+    });
+}
+
 QString BuildFilterCondition(const FilterRow& row, const QString& table,
                              const QStringList& hiddenFields, bool splitAlternatives) {
     return Guarded(matchesNothing.toString(), [&] {
@@ -95,8 +127,9 @@ QString BuildFilterCondition(const FilterRow& row, const QString& table,
         FilterField tested = GetFilterField(table, field.name);
         tested.columns.removeIf(
             [&](const QString& column) { return hiddenFields.contains(column); });
-        const QString condition =
-            FilterCondition(tested, row.op, row.value, GetFilterOptions(splitAlternatives));
+        FilterOptions options = GetFilterOptions(splitAlternatives);
+        options.isNegated = row.IsNegated();
+        const QString condition = FilterCondition(tested, row.op, row.value, options);
         return BracketedCondition(row.leftBracket, condition, row.rightBracket);
     });
 }
@@ -128,6 +161,9 @@ QString BuildWhereFromFilters(Recordset* rows, const QString& table,
     std::vector<FilterRow> filters = GetFilterRows(rows);
     if (filterGrid)
         AskAboutContradictions(*rows, filters, *filterGrid);
+    // Behind "И НЕ", a row that matches nothing would find everything.
+    if (!FilterProblem(filters, table, hiddenFields).isEmpty())
+        return matchesNothing.toString();
     const std::optional<QString> where = JoinFilterRows(filters, [&](const FilterRow& row) {
         return BuildFilterCondition(row, table, hiddenFields, true);
     });

@@ -22,6 +22,11 @@ FilterOptions GetFilterOptions(bool splitAlternatives);
 QString BuildFilterCondition(const FilterRow& row, const QString& table,
                              const QStringList& hiddenFields, bool splitAlternatives);
 
+/// Returns why one of the switched-on rows can't be read as a condition, as a text for the user, or
+/// an empty text. A hidden field counts as a missing one.
+QString FilterProblem(const std::vector<FilterRow>& rows, const QString& table,
+                      const QStringList& hiddenFields);
+
 /// Returns the rows of a filter bar, including those that are switched off.
 std::vector<FilterRow> GetFilterRows(Recordset* rows);
 

@@ -46,6 +46,12 @@ QString UserFiltersWhere(Recordset* filterRows, const QString& table, RecordView
     return BuildWhereFromFilters(filterRows, table, hiddenFields, filterGrid);
 }
 
+QString UserFiltersProblem(Recordset* filterRows, const QString& table) {
+    return Quietly(QString(), [&] {
+        return FilterProblem(GetFilterRows(filterRows), table, GetHiddenFields(table));
+    });
+}
+
 QString ViewQuery::Where() const {
     QString wanted = JoinConditions(filters, branch);
     if (!wanted.isEmpty() && !keptKeys.isEmpty())

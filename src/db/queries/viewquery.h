@@ -40,3 +40,6 @@ QString JoinConditions(const QString& first, const QString& second);
 /// him matches nothing, or he could spell out its values.
 QString UserFiltersWhere(Recordset* filterRows, const QString& table,
                          RecordView* filterGrid = nullptr);
+/// Returns why these filters find nothing, as a text for the user, or an empty text when all can be
+/// read.
+QString UserFiltersProblem(Recordset* filterRows, const QString& table);

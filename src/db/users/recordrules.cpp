@@ -17,7 +17,8 @@ namespace {
 
 /// A filter matches nothing where its value can't be read, in one of its alternatives too.
 bool IsUnreadable(const FieldTest& test) {
-    return test.kind == FieldTest::Kind::Never || std::ranges::any_of(test.parts, IsUnreadable);
+    return test.kind == FieldTest::Kind::Never || !test.IsReadable() ||
+           std::ranges::any_of(test.parts, IsUnreadable);
 }
 
 std::optional<QString> CompareWithExpression(const RecordPermissionRule& rule) {
@@ -34,7 +35,10 @@ std::optional<QString> ConditionOf(const RecordPermissionRule& rule, const QStri
     if (IsRuleExpression(rule.value, field.type))
         return CompareWithExpression(rule);
     const QString value = field.type == Ado::Boolean ? YesNoWord(rule.value) : rule.value;
-    const FilterOptions options = GetFilterOptions(true);
+    FilterOptions options = GetFilterOptions(true);
+    // Null in a joined or calculated text means that there is none: whoever has no doctor is not one
+    // of the doctor's patients. In a field of the record itself it stays unknown, which hides.
+    options.isNegated = GetStoredField(table, rule.field).table != GetBaseTable(table);
     if (IsUnreadable(ReadFilter(field, rule.op, value, options)))
         return {};
     return FilterCondition(field, rule.op, value, options);

@@ -215,8 +215,12 @@ void ListEditor::SetCell(const QString& field, const QString& text) {
 
 void ListEditor::NewRow(GridControl&) {
     for (const ListColumn& column : m_columns) {
-        if (!column.defaultValue.isEmpty())
-            Column(column.field).SetValue(ToCell(column, column.defaultValue));
+        GridColumn& cell = Column(column.field);
+        // The row begins with the first letter or choice in a cell, which stays as the user made
+        // it.
+        const bool isTyped = m_grid->EditActive() && m_grid->Col() == cell.ColIndex();
+        if (!column.defaultValue.isEmpty() && !isTyped)
+            cell.SetValue(ToCell(column, column.defaultValue));
     }
     Q_EMIT CurrentChanged();
 }

@@ -81,7 +81,10 @@ Q_SIGNALS:
     /// The current row or column has changed, or a new row was started.
     void CurrentChanged();
     /// A cell is about to open: the place to fill a list that depends on the row's other cells.
-    void CellOpening(GridColumn& column);
+    /// `key` is the character that the user typed, if any.
+    void CellOpening(GridColumn& column, QChar key);
+    /// The user has typed a character into the open cell.
+    void CellTyped(GridColumn& column);
     /// The user has changed a cell of the current row.
     void CellChanged(GridColumn& column);
     /// The changes of the current row have gone into the list, and `Rows` returns them.
@@ -100,7 +103,10 @@ private:
     void Run(Button button);
 
     void NewRow(GridControl&) override;
-    void BeforeColEdit(GridColumn& column, QChar, bool&) override { Q_EMIT CellOpening(column); }
+    void BeforeColEdit(GridColumn& column, QChar key, bool&) override {
+        Q_EMIT CellOpening(column, key);
+    }
+    void Change(GridColumn& column) override { Q_EMIT CellTyped(column); }
     void BeforeColUpdate(GridColumn& column, const QVariant&, bool& cancel) override;
     void AfterColUpdate(GridColumn& column) override { Q_EMIT CellChanged(column); }
     void AfterUpdate(GridControl&) override;

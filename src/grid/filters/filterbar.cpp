@@ -23,6 +23,7 @@
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QShortcut>
 
 #include <algorithm>
@@ -267,6 +268,10 @@ QString FilterBar::Condition() {
                             asks ? &d->view : nullptr);
 }
 
+QString FilterBar::Problem() const {
+    return UserFiltersProblem(d->grdFilters->DataSource().get(), d->table.identity.name);
+}
+
 void FilterBar::ShowGiven(const QString& text) {
     d->areGiven = true;
     SetFullString(text);
@@ -430,6 +435,13 @@ const GridColumn& SearchedColumn(const GridColumn& current, const QString& typed
     return current;
 }
 
+/// Returns all digits of the number. One more behind "1,125" tells it from thousands.
+QString ExactNumber(const QVariant& value) {
+    static const QRegularExpression thousandths(u"^-?[1-9]\\d{0,2},\\d{3}$"_s);
+    const QString text = ToSqlLiteral(value, Ado::Double).replace(u'.', u',');
+    return text.contains(thousandths) ? text + u'0' : text;
+}
+
 /// Returns the value of the current cell as a filter reads it. The shown text would not do: it may
 /// be rounded, carry a currency sign, or stand for a key.
 QString FilterValueOf(const GridColumn& column) {
@@ -437,7 +449,7 @@ QString FilterValueOf(const GridColumn& column) {
     if (TypeOf(column) == Ado::Boolean)
         return value.toBool() ? u"Да"_s : u"Нет"_s;
     if (value.typeId() == QMetaType::Double)
-        return ToSqlLiteral(value, Ado::Double).replace(u'.', u',');
+        return ExactNumber(value);
     // A date that is shown without its time finds the whole day.
     const QString shown = column.Formatted(value);
     return IsDateFieldType(TypeOf(column)) && Values::ReadDate(shown) ? shown : CellText(value);
@@ -468,6 +480,8 @@ void FilterBar::FilterByCellValue() {
                           .value = FilterValueOf(column)});
     d->SetConditions(conditions);
     d->ShowCaptions();
+    // The bar may be too low to show all filters.
+    d->grdFilters->DataSource()->MoveLast();
     // Applied even for who applies his filters himself.
     Q_EMIT CommandWanted(u"Refresh"_s);
 }

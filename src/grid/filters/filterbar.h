@@ -36,6 +36,8 @@ public:
     /// Returns the switched-on filters as an SQL condition, or an empty text when there are none.
     /// Asks the user once about filters that contradict each other.
     QString Condition();
+    /// Returns why the switched-on filters find nothing, or an empty text when all can be read.
+    QString Problem() const;
     /// Shows filters supplied by the caller in place of the user's own. They are never stored.
     void ShowGiven(const QString& text);
     /// Stores the filters for the user if they have changed, except during start-up. A pick list

@@ -1,5 +1,6 @@
 #include "grid/filters/filterediting.h"
 
+#include "db/formulas/filters.h"
 #include "db/tables/fields.h"
 #include "grid/cells/celltips.h"
 #include "grid/cells/listgrid.h"
@@ -7,12 +8,14 @@
 #include "grid/opentable.h"
 #include "sql/fieldtypes.h"
 #include "sql/filters/filteroperator.h"
+#include "ui/controls/problemtip.h"
 #include "ui/controls/value.h"
 #include "ui/forms/columndefaults.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/drawnicon.h"
 
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QPainter>
 
 #include <utility>
@@ -97,6 +100,8 @@ void FilterEditing::SetUpColumns() {
             column.Items().Add(item);
         column.SetCompleteWhileTyping(look.field != u"Value");
         column.SetOpenWhileTyping(look.field != u"Value");
+        column.SetDropDownList(look.field == u"Conj" || look.field == u"Field" ||
+                               look.field == u"Op");
     }
     Column(u"TurnOn"_s).Items().SetPresentation(ValueItems::CheckBox);
     Column(u"Conj"_s).SetFetchStyle(true);
@@ -121,7 +126,12 @@ void FilterEditing::SetUpValueCell() {
 
 void FilterEditing::NewRow(GridControl&) {
     Column(u"TurnOn"_s).SetValue(true);
-    Column(u"Conj"_s).SetValue(u"И"_s);
+    if (GridColumn& link = Column(u"Conj"_s); !IsOpen(link))
+        link.SetValue(u"И"_s);
+}
+
+bool FilterEditing::IsOpen(const GridColumn& column) const {
+    return m_conditions.EditActive() && m_conditions.Col() == column.ColIndex();
 }
 
 void FilterEditing::BeforeColEdit(GridColumn& column, QChar key, bool&) {
@@ -131,24 +141,33 @@ void FilterEditing::BeforeColEdit(GridColumn& column, QChar key, bool&) {
     else if (field == u"Op")
         FillFilterOperators(m_conditions, Table());
     m_valuesRead = false;
-    CompleteDatePhrases(column, key);
+    if (field == u"Value")
+        CompleteDatePhrases(column, key, FieldType());
 }
 
 void FilterEditing::Change(GridColumn& column) {
-    CompleteDatePhrases(column, column.Text().isEmpty() ? QChar() : column.Text().front());
-}
-
-/// Phrases begin with a letter. A typed date is not completed: it would get the time of some
-/// record.
-void FilterEditing::CompleteDatePhrases(GridColumn& column, QChar firstTyped) {
     if (column.DataField() == u"Value")
-        column.SetCompleteWhileTyping(firstTyped.isLetter() && IsDateFieldType(FieldType()));
+        CompleteDatePhrases(column, column.Text().left(1), FieldType());
 }
 
 /// Values are read only when their list is opened or searched, which takes long in a large table.
 void FilterEditing::ListWanted(GridColumn& column, const QString&, bool) {
     if (column.DataField() == u"Value" && !std::exchange(m_valuesRead, true))
         FillFilterValueList(m_conditions, Table());
+}
+
+/// A value that the field can't be compared with stays open, with the reason below it.
+void FilterEditing::BeforeColUpdate(GridColumn& column, const QVariant&, bool& cancel) {
+    if (column.DataField() != u"Value")
+        return;
+    const QString caption = Column(u"Field"_s).Text();
+    const FilterField field = GetFilterField(m_table.identity.name, Table().FieldOf(caption));
+    cancel = !ReadFilter(field, Column(u"Op"_s).Text(), column.Text(), GetFilterOptions(true))
+                  .IsReadable();
+    for (QLineEdit* box : m_conditions.findChildren<QLineEdit*>()) {
+        if (cancel && box->isVisible())
+            ProblemTip::Show(*box, UnfitValueText(column.Text(), caption));
+    }
 }
 
 void FilterEditing::AfterColUpdate(GridColumn& column) {
@@ -159,6 +178,12 @@ void FilterEditing::AfterColUpdate(GridColumn& column) {
     const bool isWhole =
         m_conditions.GetAddState() != GridControl::NewRowPending || column.DataField() == u"Value";
     if ((!isWhole || m_conditions.Update()) && column.DataField() != u"TurnOn")
+        GoOnFrom(column);
+}
+
+/// A cell that was left as it was is not told to `AfterColUpdate`.
+void FilterEditing::AfterColEdit(GridColumn& column) {
+    if (std::exchange(m_entered, false) && m_conditions.Col() == column.ColIndex())
         GoOnFrom(column);
 }
 
@@ -180,13 +205,12 @@ void FilterEditing::FillEmptyCells() {
     SetTextIfEmpty(Column(u"Op"_s), u"="_s);
 }
 
-void FilterEditing::GoOnFrom(const GridColumn& column) {
+bool FilterEditing::GoOnFrom(const GridColumn& column) {
     for (const GridColumn* next : m_conditions.ColumnsInOrder().sliced(column.Order() + 1)) {
-        if (next->Visible()) {
-            m_conditions.SetCol(next->ColIndex());
-            return;
-        }
+        if (next->Visible())
+            return m_conditions.SetCol(next->ColIndex());
     }
+    return false;
 }
 
 void FilterEditing::BeforeUpdate(GridControl&, bool&) {
@@ -218,6 +242,12 @@ void FilterEditing::LostFocus(GridControl&) {
     m_conditions.PostMsg(focusLeft);
 }
 
+/// A click opens a value to search for another one, which then replaces it.
+void FilterEditing::MouseUp(GridControl&, Qt::MouseButton button, QPoint) {
+    if (button == Qt::LeftButton && m_conditions.EditActive())
+        m_conditions.SetSelection(0, int(m_conditions.EditText().size()));
+}
+
 void FilterEditing::TellLater() {
     if (!std::exchange(m_tells, true))
         m_conditions.PostMsg(rowsChanged);
@@ -247,11 +277,22 @@ void FilterEditing::PostEvent(GridControl&, int message) {
 }
 
 void FilterEditing::KeyDown(GridControl&, QKeyEvent& event) {
-    if (m_conditions.EditActive() || event.modifiers() & ~Qt::KeypadModifier)
+    const bool isPlain = !(event.modifiers() & ~Qt::KeypadModifier);
+    m_entered = isPlain && (event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter);
+    if (m_conditions.EditActive() || !isPlain || m_conditions.Col() < 0)
         return;
-    if (event.key() == Qt::Key_Delete && m_conditions.SelBookmarks().size() > 1) {
+    const GridColumn& column = m_conditions.Columns(m_conditions.Col());
+    const qsizetype marked = m_conditions.SelBookmarks().size();
+    if (m_entered) {
+        event.setAccepted(GoOnFrom(column));
+    } else if (event.key() == Qt::Key_Delete && marked > 1) {
         event.accept();
         Q_EMIT DeleteWanted();
+    } else if (event.key() == Qt::Key_Delete && marked == 0 && column.DataField() == u"Value") {
+        // The emptied cell stays open, since the table is not yet to be searched for nothing.
+        event.accept();
+        if (m_conditions.SetEditActive(true))
+            m_conditions.SetEditText({});
     } else if (event.key() == Qt::Key_Insert) {
         event.accept();
         AddGridRow(m_conditions);

@@ -34,12 +34,15 @@ private:
     void BeforeColEdit(GridColumn& column, QChar key, bool& cancel) override;
     void Change(GridColumn& column) override;
     void ListWanted(GridColumn& column, const QString& text, bool beginning) override;
+    void BeforeColUpdate(GridColumn& column, const QVariant&, bool& cancel) override;
     void AfterColUpdate(GridColumn& column) override;
+    void AfterColEdit(GridColumn& column) override;
     void BeforeUpdate(GridControl&, bool& cancel) override;
     void AfterUpdate(GridControl&) override { TellLater(); }
     void AfterDelete(GridControl&) override { TellLater(); }
     void RowColChange(GridControl&, const QVariant& lastRow, int lastColumn) override;
     void LostFocus(GridControl&) override;
+    void MouseUp(GridControl&, Qt::MouseButton button, QPoint) override;
     void ColResize(GridColumn& column, bool& cancel) override;
     void RowResize(GridControl&, bool& cancel) override;
     void ColMove(GridColumn& column, int order, bool& cancel) override;
@@ -55,9 +58,10 @@ private:
     void SetUpColumns();
     void FitToField();
     void FillEmptyCells();
-    void GoOnFrom(const GridColumn& column);
+    /// Returns false when there is no cell behind that column.
+    bool GoOnFrom(const GridColumn& column);
+    bool IsOpen(const GridColumn& column) const;
     void SetUpValueCell();
-    void CompleteDatePhrases(GridColumn& column, QChar firstTyped);
     void TellLater();
     Recordset& Drawn(const QVariant& bookmark);
 
@@ -67,5 +71,6 @@ private:
     /// A clone of the filters' recordset, so that painting a row doesn't move the current one.
     std::unique_ptr<Recordset> m_drawn;
     bool m_tells = false;
+    bool m_entered = false;     ///< The last key was Enter.
     bool m_valuesRead = false;  ///< The list of values has been read since the cell was opened.
 };

@@ -104,6 +104,11 @@ void FillFilterValueList(GridControl& conditions, const FilteredTable& table) {
     SetPointer(before);
 }
 
+void CompleteDatePhrases(GridColumn& value, const QString& typed, int fieldType) {
+    value.SetCompleteWhileTyping(IsDateFieldType(fieldType) && !typed.isEmpty() &&
+                                 typed.front().isLetter());
+}
+
 void UpdateConjColumn(GridControl& conditions) {
     Recordset* rows = conditions.DataSource().get();
     GridColumn* link = conditions.FindColumn(u"Conj"_s);

@@ -3,6 +3,7 @@
 #include <QString>
 #include <QStringList>
 
+class GridColumn;
 class GridControl;
 
 // These functions fill the drop-down lists of any grid whose rows are conditions. Such a grid has
@@ -33,5 +34,8 @@ void FillFilterFields(GridControl& conditions, const FilteredTable& table);
 void FillFilterOperators(GridControl& conditions, const FilteredTable& table);
 /// Queries the table, so call it only when the list is needed.
 void FillFilterValueList(GridControl& conditions, const FilteredTable& table);
+/// Has phrases completed while the user types a value, and nothing else: a typed date would get the
+/// time of some record. `typed` is the first character, or empty.
+void CompleteDatePhrases(GridColumn& value, const QString& typed, int fieldType);
 /// Keeps the cursor out of "Conj" in the first row, which has no condition before it.
 void UpdateConjColumn(GridControl& conditions);

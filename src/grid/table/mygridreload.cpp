@@ -138,9 +138,11 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
         // The user may have scrolled away from the current cell, which new rows bring into view.
         if (HasOwnColumns() && grdMain->LeftCol() != leftColumn)
             grdMain->SetLeftCol(leftColumn);
-        if (const QString problem = GetRecordRulesProblem(m_table.identity.name);
-            !problem.isEmpty())
-            m_problem->ShowProblem(problem);
+        QStringList problems{GetRecordRulesProblem(m_table.identity.name),
+                             query ? QString() : filters->Problem()};
+        problems.removeAll(QString());
+        if (!problems.isEmpty())
+            m_problem->ShowProblem(problems.join(u'\n'));
     } catch (const DbError& error) {
         ShowReadError(error.Text());
         return false;

@@ -85,6 +85,7 @@ void MyGrid::Private::EnableRecordButtons() {
 
 void MyGrid::Private::NameFieldButtons() {
     const QString field = QuoteValue(grdMain->Columns(grdMain->Col()).Caption(), u'"');
+    lblQuickSearch->setText(u"Поиск в поле %1:"_s.arg(field));
     if (auto* button = tbrMain->findChild<QAction*>(u"FieldDelete"_s))
         button->setToolTip(u"Удалить поле "_s + field);
     if (auto* button = tbrMain->findChild<QAction*>(u"FieldProp"_s))

@@ -1,9 +1,12 @@
 #include "reports/model/filtermarkers.h"
 
+#include "db/currenterror.h"
+#include "db/formulas/filters.h"
 #include "reports/model/reporterror.h"
 #include "sql/text/fieldscope.h"
 #include "sql/text/selectlist.h"
 #include "util/text/quote.h"
+#include "util/values/number.h"
 
 #include <QRegularExpression>
 
@@ -60,7 +63,29 @@ QString ReplaceMarkers(const QString& sql, const std::function<QString(const Mar
     return result + sql.sliced(copied);
 }
 
+/// Returns the call of a function at the end of the text, as in "Month(ExamDate) = ", or an empty
+/// text.
+QString ComparedFormula(const QString& text) {
+    static const QRegularExpression comparison(u"\\)\\s*[<>=]{1,2}\\s*$"_s);
+    static const QRegularExpression name(u"\\w+$"_s,
+                                         QRegularExpression::UseUnicodePropertiesOption);
+    const qsizetype end = text.indexOf(comparison) + 1;
+    int depth = 0;
+    for (qsizetype start = end - 1; start >= 0; --start) {
+        depth += (text[start] == u')') - (text[start] == u'(');
+        if (depth == 0) {
+            const QString function = name.match(text.first(start)).captured();
+            return function.isEmpty()
+                       ? function
+                       : text.sliced(start - function.size()).first(end - start + function.size());
+        }
+    }
+    return {};
+}
+
 StoredField ComparedField(const QString& sql, const Marker& marker) {
+    if (const QString formula = ComparedFormula(sql.first(marker.start)); !formula.isEmpty())
+        return {.table = {}, .field = formula};
     static const QRegularExpression comparison(
         uR"((?:(\[[^\]]+\]|\w+)\.)?(\[[^\]]+\]|\w+))"
         uR"((?:\s*[<>=]{1,2}|\s+(?:NOT\s+)?(?:LIKE|BETWEEN(?:\s+\S+\s+AND)?))\s*(?:['"][%*]?)?$)"_s,
@@ -76,16 +101,33 @@ StoredField ComparedField(const QString& sql, const Marker& marker) {
             .field = field};
 }
 
+/// Returns the type of a formula in that statement, or 0 when it can't be worked out.
+int TypeOfFormula(const QString& formula, const QString& sql) {
+    return Quietly(0, [&] {
+        const QString from = SplitSelectClauses(NullLeftoverFilterMarkers(sql)).from;
+        const auto shown =
+            CDb::Instance().Con().Describe(u"SELECT %1 AS Formula FROM %2"_s.arg(formula, from));
+        return shown.columns.at(0).type;
+    });
+}
+
 /// A mistyped date or number would become NULL, and the report would say that there was nothing.
-QString LiteralOf(const FilterRow& row, const StoredField& field) {
-    const QString literal = ValueToSqlForField(row.value, field.table, field.field);
-    const bool isGiven = !row.value.trimmed().isEmpty() && row.value != u"NULL";
-    if (isGiven && literal == u"NULL" &&
-        GetFieldType(field.table, field.field).type != Ado::Unknown)
-        throw ReportError(ReportError::Cause::Filters,
-                          u"Значение \"%1\" не подходит для поля \"%2\"! Проверьте фильтры."_s.arg(
-                              row.value, row.field));
-    return literal.isEmpty() ? u"NULL"_s : literal;
+QString LiteralOf(const FilterRow& row, const StoredField& field, const QString& sql) {
+    if (row.value.trimmed().isEmpty() || row.value == u"NULL") {
+        const QString literal = ValueToSqlForField(row.value, field.table, field.field);
+        return literal.isEmpty() ? u"NULL"_s : literal;
+    }
+    FilterField compared =
+        field.table.isEmpty()
+            ? FilterField{.name = field.field, .type = TypeOfFormula(field.field, sql)}
+            : GetFilterField(field.table, field.field);
+    if (compared.type == Ado::Unknown && Values::ReadNumber(row.value))
+        compared.type = Ado::Double;
+    const std::optional<QString> literal =
+        FilterLiteral(compared, ToStoredValue(row.value, field.table, field.field));
+    if (!literal)
+        throw ReportError(ReportError::Cause::Filters, UnfitValueText(row.value, row.field));
+    return *literal;
 }
 
 }  // namespace
@@ -117,6 +159,6 @@ QString ApplyReportFilters(const QString& sql, const std::vector<FilterRow>& fil
         FilterRow row = marker.number <= filters.size() ? filters[marker.number - 1] : FilterRow();
         if (!marker.quote.isNull())
             return row.value.replace(marker.quote, QString(2, marker.quote));
-        return LiteralOf(row, fields[marker.number - 1]);
+        return LiteralOf(row, fields[marker.number - 1], sql);
     });
 }

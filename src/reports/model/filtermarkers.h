@@ -13,7 +13,7 @@
 bool HasFilterMarkers(const QString& sql);
 
 /// Returns, for each marker number in turn, the field that the text compares it with. The table is
-/// empty when none has that field.
+/// empty when none has that field, and for a formula such as "Month(ExamDate)".
 std::vector<StoredField> GetFilterMarkerFields(const QString& sql);
 
 /// Returns the text with NULL for each marker, so that it can be checked without values.

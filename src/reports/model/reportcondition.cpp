@@ -64,7 +64,11 @@ QString BuildReportCondition(const ReportDefinition& report, const ReportFieldLi
             .type = field.type,
             .format = field.format,
             .columns = field.hidden ? QStringList() : visibleNames + QStringList{field.name}};
-        QString condition = FilterCondition(tested, row.op, row.value, GetFilterOptions(true));
+        FilterOptions options = GetFilterOptions(true);
+        options.isNegated = row.IsNegated();
+        if (!ReadFilter(tested, row.op, row.value, options).IsReadable())
+            throw ReportError(ReportError::Cause::Filters, UnfitValueText(row.value, row.field));
+        QString condition = FilterCondition(tested, row.op, row.value, options);
         if (place == ConditionPlace::InsideSource)
             condition = WithExpression(condition, field);
         return BracketedCondition(row.leftBracket, condition, row.rightBracket);

@@ -48,7 +48,7 @@ QList<ListColumn> FilterColumns() {
          .tip = u"Связь логическая"_s},
         bracket(u"LeftBracket"_s, u"("_s, u"Скобка открывающая"_s),
         {.field = u"Field"_s, .caption = u"Поле"_s, .width = 2300},
-        {.field = u"Op"_s, .caption = u"Условие"_s, .width = 1700},
+        {.field = u"Op"_s, .caption = u"Условие"_s, .width = 1700, .onlyListed = true},
         {.field = u"Value"_s, .caption = u"Значение"_s, .width = 2500},
         bracket(u"RightBracket"_s, u")"_s, u"Скобка закрывающая"_s),
     };
@@ -108,7 +108,12 @@ ReportFiltersPane::ReportFiltersPane()
     m_list->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
 
     connect(m_list, &ListEditor::CurrentChanged, this, &ReportFiltersPane::UpdateColumns);
-    connect(m_list, &ListEditor::CellOpening, this, &ReportFiltersPane::FillList);
+    connect(m_list, &ListEditor::CellOpening, this, [this](GridColumn& column, QChar key) {
+        FillList(column);
+        CompletePhrase(column, key);
+    });
+    connect(m_list, &ListEditor::CellTyped, this,
+            [this](GridColumn& column) { CompletePhrase(column, column.Text().left(1)); });
     connect(m_list, &ListEditor::CellChanged, this, &ReportFiltersPane::CompleteRow);
 }
 
@@ -207,6 +212,11 @@ void ReportFiltersPane::FillList(GridColumn& column) {
     m_listedField = field;
     column.Items().Clear();
     Step([&] { OfferItems(column, FilterValues(m_sourceName, field)); });
+}
+
+void ReportFiltersPane::CompletePhrase(GridColumn& column, const QString& typed) {
+    if (column.DataField() == u"Value" && !m_hasMarkers)
+        CompleteDatePhrases(column, typed, CurrentField() ? CurrentField()->type : 0);
 }
 
 void ReportFiltersPane::CompleteRow(const GridColumn& changed) {

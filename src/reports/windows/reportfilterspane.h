@@ -30,6 +30,7 @@ private:
     const ReportField* CurrentField() const;
     QStringList CurrentOperators() const;
     void FillList(GridColumn& column);
+    void CompletePhrase(GridColumn& column, const QString& typed);
     void CompleteRow(const GridColumn& changed);
 
     ReportFieldList m_source;

@@ -69,20 +69,19 @@ FieldTest CompareYear(const FilterOperator& op, int number) {
     return test;
 }
 
-/// Weeks run from Monday to Sunday. "=" compares with the days outside the week: later than the
-/// Sunday before it and earlier than the Monday after it.
+/// A week begins on Monday at midnight and ends when the next one begins.
 FieldTest TestWeek(const FilterOperator& op, const QDateTime& inWeek) {
     const QDateTime monday(inWeek.date().addDays(1 - inWeek.date().dayOfWeek()), QTime(0, 0),
                            Qt::UTC);
-    if (op.sql == u"=" || op.sql == u"<>")
-        return {.kind = op.sql == u"=" ? FieldTest::Kind::All : FieldTest::Kind::NotAll,
-                .parts = {FieldTest::Compare(u">", monday.addDays(-1)),
-                          FieldTest::Compare(u"<", monday.addDays(7))}};
-    if (op.sql == u">" || op.sql == u"<=")
-        return FieldTest::Compare(op.sql, monday.addDays(6));
+    const QDateTime nextMonday = monday.addDays(7);
+    if (op.sql == u">")
+        return FieldTest::Compare(u">=", nextMonday);
+    if (op.sql == u"<=")
+        return FieldTest::Compare(u"<", nextMonday);
     if (op.sql == u"<" || op.sql == u">=")
         return FieldTest::Compare(op.sql, monday);
-    return {};
+    return {.kind = op.OneIsEnough() ? FieldTest::Kind::All : FieldTest::Kind::NotAll,
+            .parts = {FieldTest::Compare(u">=", monday), FieldTest::Compare(u"<", nextMonday)}};
 }
 
 FieldTest TestPhrase(const FilterOperator& op, DatePhrase phrase) {
@@ -96,29 +95,36 @@ FieldTest TestPhrase(const FilterOperator& op, DatePhrase phrase) {
     return CompareFormat(op, format, Values::Format(reference, format));
 }
 
-/// A time without a date matches on every day.
-FieldTest TestDate(const FilterOperator& op, const QDateTime& date, const QString& typed) {
-    if (IsLikeAny(typed, true, {u"#:*"_s, u"##:*"_s})) {
-        const QString format = typed.count(u':') == 2 ? u"HH:mm:ss"_s : u"HH:mm"_s;
-        return CompareFormat(op, format, date.toString(format));
+/// A day matches all its hours, and a minute all its seconds. A time without a date matches on
+/// every day.
+FieldTest TestMoment(const FilterOperator& op, const QDateTime& date, const QString& typed) {
+    const bool hasSeconds = typed.count(u':') == 2 || date.time().second() != 0;
+    if (date.date() == Values::FromDayNumber(0).date()) {
+        const QString time = hasSeconds ? u"HH:mm:ss"_s : u"HH:mm"_s;
+        return CompareFormat(op, time, date.toString(time));
     }
-    FieldTest test = FieldTest::Compare(op.sql, date);
-    test.withTime = typed.contains(u':');
-    return test;
+    if (hasSeconds) {
+        FieldTest test = FieldTest::Compare(op.sql, date);
+        test.withTime = true;
+        return test;
+    }
+    const bool hasTime = typed.contains(u':') || date.time() != QTime(0, 0);
+    const QString format = hasTime ? u"yyyy-MM-dd HH:mm"_s : day.toString();
+    return CompareFormat(op, format, date.toString(format));
 }
 
-/// A day matches all its hours, and a minute all its seconds.
-FieldTest TestTypedDate(const FilterOperator& op, const QDateTime& date, const QString& typed) {
-    if (IsLikeAny(typed, true, {u"##.##.####"_s, u"##.##.##"_s}))
-        return CompareFormat(op, day.toString(), date.toString(day));
-    if (IsLike(typed, u"##.##.#### ##:##"))
-        return CompareFormat(op, u"yyyy-MM-dd HH:mm"_s, date.toString(u"yyyy-MM-dd HH:mm"));
-    return TestDate(op, date, typed);
+std::optional<QDateTime> ReadTypedMoment(const QString& typed, const QString& format) {
+    if (IsLikeAny(typed, true, {u"#:*"_s, u"##:*"_s}))
+        return Values::ReadDate(typed);
+    const Values::TypedValue read = Values::ReadTyped(typed, {.type = Ado::Date, .format = format});
+    return read.problem.isEmpty() ? std::optional(read.value.toDateTime()) : std::nullopt;
 }
 
+/// Returns whether the value looks like the field's dates, which show less than a day: "12.2026".
 bool IsTypedAs(const QString& format, const QString& value) {
-    return !format.isEmpty() &&
-           IsLike(value, MaskWordChars(Values::Format(Values::Now(), format), u'?'));
+    const QString now = format.isEmpty() ? QString() : Values::Format(Values::Now(), format);
+    return !now.isEmpty() && !ReadTypedMoment(now.simplified(), format) &&
+           IsLike(value, MaskWordChars(now, u'?'));
 }
 
 }  // namespace
@@ -132,20 +138,14 @@ FieldTest BuildDatePhraseCondition(const FilterOperator& op, const QString& valu
         return FieldTest::CompareWithNothing(op.sql);
     if (const auto phrase = DatePhraseFromText(typed))
         return TestPhrase(op, *phrase);
+    if (const auto date = ReadTypedMoment(typed, format))
+        return TestMoment(op, *date, typed);
     if ((op.sql == u"=" || op.sql == u"<>") && IsTypedAs(format, typed))
         return CompareFormat(op, format, typed);
-    if (const auto date = Values::ReadDate(typed))
-        return TestTypedDate(op, *date, typed);
-    if (op.TakesPattern())
-        return FieldTest::Compare(op.sql, typed);
     if (IsLike(typed, u"[12]###"))
         return CompareYear(op, typed.toInt());
-
-    // "05,03,2024 г."
-    const Values::TypedValue date = Values::ReadTyped(typed, {.type = Ado::Date});
-    return date.problem.isEmpty()
-               ? TestDate(op, date.value.toDateTime(), Values::ToText(date.value))
-               : FieldTest{.kind = FieldTest::Kind::Never};
+    return op.TakesPattern() ? FieldTest::Compare(op.sql, typed)
+                             : FieldTest{.kind = FieldTest::Kind::Unreadable};
 }
 
 std::optional<QDateTime> ReadMoment(const QString& value) {

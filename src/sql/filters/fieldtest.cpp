@@ -55,19 +55,22 @@ QString FieldTest::Sql(const QString& field) const {
 }
 
 QString FieldTest::OwnSql(const QString& field) const {
+    QString sql;
     switch (kind) {
         case Kind::Nothing:
             return {};
         case Kind::Always:
             return u"TRUE"_s;
         case Kind::Never:
+        case Kind::Unreadable:
             return u"0 = 1"_s;
         case Kind::IsNull:
             return field + u" IS NULL"_s;
         case Kind::IsNotNull:
             return field + u" IS NOT NULL"_s;
         case Kind::Compare:
-            return SubjectSql(field) % u' ' % op % u' ' % Literal(*this);
+            sql = SubjectSql(field) % u' ' % op % u' ' % Literal(*this);
+            return HoldsForNull() ? QString(u'(' % sql % u" OR " % field % u" IS NULL)") : sql;
         default:
             break;
     }
@@ -87,13 +90,14 @@ bool FieldTest::Matches(const QVariant& fieldValue) const {
         case Kind::Always:
             return true;
         case Kind::Never:
+        case Kind::Unreadable:
             return false;
         case Kind::IsNull:
             return !Values::HasValue(fieldValue);
         case Kind::IsNotNull:
             return Values::HasValue(fieldValue);
         case Kind::Compare:
-            return Values::HasValue(fieldValue) && Holds(fieldValue);
+            return Values::HasValue(fieldValue) ? Holds(fieldValue) : HoldsForNull();
         case Kind::All:
             return std::ranges::all_of(parts, matches);
         case Kind::NotAll:
@@ -102,6 +106,14 @@ bool FieldTest::Matches(const QVariant& fieldValue) const {
             return std::ranges::any_of(parts, matches);
     }
     return false;
+}
+
+bool FieldTest::IsReadable() const {
+    return kind != Kind::Unreadable && std::ranges::all_of(parts, &FieldTest::IsReadable);
+}
+
+bool FieldTest::HoldsForNull() const {
+    return nullIsEmptyText && Holds(u""_s);
 }
 
 bool FieldTest::Holds(const QVariant& fieldValue) const {

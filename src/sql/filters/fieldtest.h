@@ -12,6 +12,7 @@ struct FieldTest {
         Nothing,  ///< the filter adds no condition
         Always,
         Never,
+        Unreadable,  ///< the value means nothing to this field; matches no row
         IsNull,
         IsNotNull,
         Compare,
@@ -30,6 +31,8 @@ struct FieldTest {
     Subject subject = Subject::Value;
     QString format = {};
     bool withTime = false;  ///< whether the SQL of a date includes its time
+    /// A joined or calculated column has Null where a person sees an empty text.
+    bool nullIsEmptyText = false;
 
     /// Conditions on other fields that the user typed behind the value.
     QString tail = {};
@@ -43,6 +46,8 @@ struct FieldTest {
 
     /// Returns the condition, or an empty text for `Kind::Nothing`. `field` is inserted as it is.
     QString Sql(const QString& field) const;
+    /// Returns false when the value, or one of its alternatives, can't be read.
+    bool IsReadable() const;
     /// Returns false for Null unless the filter looks for missing values, and whenever there is a
     /// `tail`, since other fields are not known here.
     bool Matches(const QVariant& fieldValue) const;
@@ -51,4 +56,5 @@ private:
     QString OwnSql(const QString& field) const;
     QString SubjectSql(const QString& field) const;
     bool Holds(const QVariant& fieldValue) const;
+    bool HoldsForNull() const;
 };

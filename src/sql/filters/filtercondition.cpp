@@ -8,7 +8,7 @@
 #include "util/text/dates.h"
 #include "util/text/literals.h"
 #include "util/text/quote.h"
-#include "util/values/number.h"
+#include "util/values/format.h"
 #include "util/values/typedtext.h"
 #include "util/values/value.h"
 
@@ -35,34 +35,50 @@ QString WithConstant(const QString& value, const FilterOptions& options) {
 }
 
 FieldTest TestText(const FilterOperator& op, const QString& value) {
-    return FieldTest::Compare(
+    FieldTest test = FieldTest::Compare(
         op.sql, (op.anyBefore ? u"%"_s : QString()) + value + (op.anyBehind ? u"%"_s : QString()));
+    test.nullIsEmptyText = true;
+    return test;
 }
 
-/// Stored filters hold plain numbers; a person types "1 500,00р." and "35%" too. A bound may have
-/// decimals that the field hasn't.
+/// Reads "Да" and "Нет" in any letter case.
+std::optional<bool> ReadYesNo(const QString& value) {
+    for (const bool yes : {true, false}) {
+        if (value.trimmed().compare(yes ? u"Да" : u"Нет", Qt::CaseInsensitive) == 0)
+            return yes;
+    }
+    return {};
+}
+
+/// A bound may have decimals that the field hasn't. For money and whole numbers "1.500" is refused,
+/// since it may be one and a half or fifteen hundred.
 std::optional<double> ReadBound(const FilterField& field, const QString& value) {
-    if (const std::optional<double> number = Values::ReadNumber(value))
-        return number;
-    const Values::TypedValue typed =
-        Values::ReadTyped(value, {.type = Ado::Double, .format = field.format});
-    return typed.problem.isEmpty() ? std::optional(typed.value.toDouble()) : std::nullopt;
+    const bool hasDecimals = Ado::IsFractional(field.type) && field.type != Ado::Currency;
+    const bool isShare = Values::Format(1, field.format).contains(u'%');
+    const Values::TypedValue typed = Values::ReadTyped(
+        value,
+        {.type = Ado::Double, .format = hasDecimals || isShare ? field.format : u"Currency"_s});
+    return typed.problem.isEmpty() && Values::HasValue(typed.value)
+               ? std::optional(typed.value.toDouble())
+               : std::nullopt;
 }
 
 FieldTest TestNumber(const FilterField& field, const FilterOperator& op, const QString& value) {
     if (value.isEmpty())
         return FieldTest::CompareWithNothing(op.sql);
-    if (value == u"Да") {
+    const std::optional<bool> word = ReadYesNo(value);
+    if (word == true) {
         // Yes is stored as -1 in a file and as 1 on a server.
         FieldTest test = FieldTest::Compare(op.sql, 1);
         test.subject = FieldTest::Subject::Absolute;
         return test;
     }
-    if (value == u"Нет")
+    if (word == false)
         return FieldTest::Compare(op.sql, 0);
-    if (const std::optional<double> number = ReadBound(field, value))
+    const bool isPattern = op.TakesPattern() && value.contains(u'%');
+    if (const auto number = isPattern ? std::nullopt : ReadBound(field, value))
         return FieldTest::Compare(op.sql, *number);
-    return op.IsLike() ? FieldTest::Compare(op.sql, value) : FieldTest{.kind = Kind::Never};
+    return op.IsLike() ? FieldTest::Compare(op.sql, value) : FieldTest{.kind = Kind::Unreadable};
 }
 
 FieldTest TestDate(const FilterField& field, const FilterOperator& op, const QString& value) {
@@ -76,7 +92,7 @@ FieldTest TestDate(const FilterField& field, const FilterOperator& op, const QSt
     if (tail.isEmpty())
         return test;
     if (test.kind == Kind::Nothing || !IsFilterTail(tail, field.columns))
-        return {.kind = Kind::Never};
+        return {.kind = Kind::Unreadable};
     test.tail = tail;
     return test;
 }
@@ -95,7 +111,10 @@ FieldTest TestValue(const FilterField& field, const FilterOperator& op, const QS
 QStringList Alternatives(const QString& value, const FilterOptions& options) {
     QStringList alternatives;
     for (const QString& part : value.split(u';'))
-        alternatives += WithConstant(part, options).split(u';');
+        alternatives += WithConstant(part.trimmed(), options).split(u';');
+    // People put a blank behind each ";".
+    for (QString& alternative : alternatives)
+        alternative = alternative.trimmed();
     return alternatives;
 }
 
@@ -113,10 +132,10 @@ std::optional<QString> AssignedLiteral(const FilterField& field, const QString& 
         return {};
     if (value.trimmed().isEmpty())
         return type == Ado::Boolean ? u"0"_s : u"NULL"_s;
-    const bool isWord = value == u"Да" || value == u"Нет";
-    if (type == Ado::Boolean && !isWord && !Values::Convert(value, type))
+    const std::optional<bool> word = ReadYesNo(value);
+    if (type == Ado::Boolean && !word && !Values::Convert(value, type))
         return {};
-    Values::TypedValue assigned{.value = value};
+    Values::TypedValue assigned{.value = type == Ado::Boolean && word ? QVariant(*word) : value};
     if (Ado::IsDate(type) && DatePhraseFromText(value.trimmed()))
         assigned.value = ReadMoment(value).value_or(QDateTime());
     else if (type != Ado::Boolean)
@@ -132,7 +151,7 @@ FieldTest ReadFilter(const FilterField& field, const QString& op, const QString&
                      const FilterOptions& options) {
     const FilterOperator* found = FilterOperator::Find(op);
     if (!found)
-        return {.kind = Kind::Never};
+        return {.kind = Kind::Unreadable};
     const QString sought = WithConstant(value, options);
     // The field "Ad" holds advertising texts, in which a ";" does not separate alternatives.
     if (!options.splitAlternatives || !sought.contains(u';') || field.name == u"Ad")
@@ -152,8 +171,23 @@ QString FilterCondition(const FilterField& field, const QString& op, const QStri
     const QString name = ColumnName(field);
     if (name.isEmpty())
         return matchesNothing.toString();
-    return ReadFilter(field, op, value, options)
-        .Sql(Ado::IsDate(field.type) ? ToSqlName(name) : name);
+    const QString condition =
+        ReadFilter(field, op, value, options).Sql(Ado::IsDate(field.type) ? ToSqlName(name) : name);
+    return options.isNegated && HoldsText(field.type) && !condition.isEmpty()
+               ? u"IIF("_s + condition + u", 1, 0) = 1"_s
+               : condition;
+}
+
+QString UnfitValueText(const QString& value, const QString& caption) {
+    return u"Значение \"%1\" не подходит для поля \"%2\"! Проверьте фильтры."_s.arg(value, caption);
+}
+
+std::optional<QString> FilterLiteral(const FilterField& field, const QString& value) {
+    const bool isNumber = Ado::IsNumber(field.type) && !value.trimmed().isEmpty();
+    if (!isNumber)
+        return AssignedLiteral(field, value);
+    const std::optional<double> bound = ReadBound(field, value);
+    return bound ? std::optional(ToSqlLiteral(*bound, Ado::Double)) : std::nullopt;
 }
 
 QString FilterAssignment(const FilterField& field, const QString& op, const QString& value,

@@ -6,6 +6,7 @@
 #include <QStringList>
 
 #include <functional>
+#include <optional>
 
 /// The field that a filter tests.
 struct FilterField {
@@ -21,9 +22,12 @@ struct FilterOptions {
     bool splitAlternatives = false;
     /// Returns the value of a constant, which filters write as "<Name>", or the default.
     std::function<QString(const QString& name, const QString& defaultValue)> constant = {};
+    /// The condition will stand behind a NOT, so it must be false and not Null for an empty text.
+    bool isNegated = false;
 };
 
-/// A condition that matches no row. It replaces input that can't be read as a condition.
+/// A condition that matches no row. It replaces input that can't be read as a condition; tell a
+/// person so with `UnfitValueText`.
 inline constexpr QStringView matchesNothing = u"0 = 1";
 
 /// Returns the SQL of one filter row, or an empty text when the row sets no condition. Whatever the
@@ -35,6 +39,13 @@ QString FilterCondition(const FilterField& field, const QString& op, const QStri
 /// table has the field.
 FieldTest ReadFilter(const FilterField& field, const QString& op, const QString& value,
                      const FilterOptions& options = {});
+
+/// Returns the message for a value that `ReadFilter` can't read.
+QString UnfitValueText(const QString& value, const QString& caption);
+
+/// Returns the value as a literal that can be compared with the field, or null when the field can't
+/// be compared with it.
+std::optional<QString> FilterLiteral(const FilterField& field, const QString& value);
 
 /// Returns one assignment for SET: [City] = 'Ржев', or [Notes] = [Notes] & 'x' when the operator is
 /// "Добавить". Returns `matchesNothing`, with which an UPDATE fails, for a value that the field

@@ -88,6 +88,10 @@ QString FilterRow::ToText() const {
     return fields.join(betweenFields);
 }
 
+bool FilterRow::IsNegated() const {
+    return JoiningWord(*this) == u"AND NOT";
+}
+
 std::vector<FilterRow> FilterRowsFromText(const QString& text) {
     std::vector<FilterRow> rows;
     for (const QString& row : text.split(betweenRows, Qt::SkipEmptyParts))

@@ -20,6 +20,8 @@ struct FilterRow {
     /// Reads the stored form, in which "|" separates the fields.
     static FilterRow FromText(const QString& text);
     QString ToText() const;
+    /// Returns whether the row is joined by "И НЕ".
+    bool IsNegated() const;
 };
 
 /// Reads the stored form of all rows, which are separated by "~".

@@ -1,5 +1,6 @@
 #include "sql/filters/matchesfilter.h"
 
+#include "util/values/typedtext.h"
 #include "util/values/value.h"
 
 using namespace Qt::StringLiterals;
@@ -15,7 +16,8 @@ bool IsMissing(const QVariant& value, int type) {
 QString TypedForm(const QVariant& value) {
     if (value.typeId() == QMetaType::Bool)
         return value.toBool() ? u"Да"_s : u"Нет"_s;
-    return Values::ToText(value);
+    // 1.125 becomes "1,1250", which nobody takes for thousands.
+    return Values::TextToEdit(value, {.type = Ado::Currency});
 }
 
 }  // namespace

@@ -55,6 +55,10 @@ std::optional<DatePhrase> DatePhraseFromText(const QString& text) {
     if (text.compare(u"NOW", Qt::CaseInsensitive) == 0 ||
         text.compare(u"NOW()", Qt::CaseInsensitive) == 0)
         return DatePhrase::Now;
-    const qsizetype index = DatePhraseTexts().indexOf(text);
-    return index < 0 ? std::nullopt : std::optional(DatePhrase(index));
+    const QStringList& phrases = DatePhraseTexts();
+    const auto found = std::ranges::find_if(phrases, [&](const QString& phrase) {
+        return phrase.compare(text, Qt::CaseInsensitive) == 0;
+    });
+    return found == phrases.end() ? std::nullopt
+                                  : std::optional(DatePhrase(found - phrases.begin()));
 }

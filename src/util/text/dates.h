@@ -41,5 +41,5 @@ enum class DatePhrase {
 };
 
 const QStringList& DatePhraseTexts();
-/// Reads a phrase as the lists show it. "NOW" and "NOW()" in any letter case also mean "Сейчас".
+/// Reads a phrase in any letter case. "NOW" and "NOW()" also mean "Сейчас".
 std::optional<DatePhrase> DatePhraseFromText(const QString& text);

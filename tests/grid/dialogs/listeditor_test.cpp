@@ -40,7 +40,8 @@ struct Rules : Practice {
                      {.field = u"Permission"_s,
                       .caption = u"Право"_s,
                       .items = {u"NO|Скрыто"_s, u"RO|Чтение"_s},
-                      .onlyListed = true}});
+                      .onlyListed = true,
+                      .defaultValue = u"NO"_s}});
     std::map<ListEditor::Button, QPushButton*> buttons;
 };
 
@@ -63,6 +64,15 @@ TEST_F(Rules, AreAddedMovedAndDeletedWithACellStillOpen) {
     EXPECT_EQ(Text(), u"0|Name|~0|Born|RO");
     ClearListGrid(list->Grid());
     EXPECT_EQ(Text(), QString());
+}
+
+TEST_F(Rules, KeepTheFirstWordOfANewRowBesideItsDefaults) {
+    for (const QString& keys : {u"'Чтение'"_s, u"F4 Down Down Enter"_s}) {
+        list->SetRows({});
+        user.Click(CellOf(list->Grid(), 0, u"Permission"_s));
+        user.Keys(keys);
+        EXPECT_EQ(Text(), u"1||RO") << keys.toStdString();
+    }
 }
 
 TEST_F(Rules, RefuseTheSeparatorsOfTheirStoredText) {

@@ -109,6 +109,35 @@ TEST_F(ShownFilters, AConditionIsTypedAndAppliedOnce) {
     EXPECT_EQ(Count(), u"всего 1 (включено 1)");
 }
 
+TEST_F(ShownFilters, ASecondSearchReplacesTheFirst) {
+    bar->SetFullString(u"|-1|И||Name|Содержит|гур|"_s);
+    user.Click(CellOf(bar->Grid(), 0, u"Value"_s));
+    user.Click(CellOf(bar->Grid(), 0, u"Value"_s));
+    Do(u"'бело' Enter"_s);
+    EXPECT_EQ(bar->FullString(), u"|-1|И||Name|Содержит|бело|");
+    Do(u"Delete Enter"_s);
+    EXPECT_EQ(bar->FullString(), u"|-1|И||Name|Содержит||");
+}
+
+TEST_F(ShownFilters, EnterGoesOnUnlessTheCellIsRefused) {
+    bar->SetFullString(u"|-1|И||Born|=|05.03.1960|"_s);
+    bar->Grid().SetCol(bar->Grid().FindColumn(u"Field"_s)->ColIndex());
+    const struct {
+        QString keys, cell, filter;
+    } cases[] = {
+        {u"Enter"_s, u"Op"_s, u"Born|=|05.03.1960"_s},
+        {u"F2 Enter"_s, u"Value"_s, u"Born|=|05.03.1960"_s},
+        {u"'октябрь 2026' Enter"_s, u"Value"_s, u"Born|=|05.03.1960"_s},
+        {u"Esc Shift+Tab 'похоже' Enter"_s, u"Op"_s, u"Born|=|05.03.1960"_s},
+        {u"Esc '<>' Enter 'вчера' Enter"_s, u"Value"_s, u"Born|<>|Вчера"_s},
+    };
+    for (const auto& each : cases) {
+        Do(each.keys);
+        EXPECT_EQ(bar->Grid().Columns(bar->Grid().Col()).DataField(), each.cell);
+        EXPECT_EQ(bar->FullString(), u"|-1|И||%1|"_s.arg(each.filter)) << each.keys.toStdString();
+    }
+}
+
 TEST_F(ShownFilters, WhatIsTypedIsAppliedWhenTheUserGoesElsewhere) {
     bar->SetFullString(u"|-1|И||Name|Содержит|А|"_s);
     bar->MarkApplied();
@@ -268,6 +297,7 @@ TEST_F(ShownFilters, TakeTheValueOfACell) {
     }
     EXPECT_EQ(bar->FullString(), u"|0|И||ID|>|2|~|-1|И||Город|=|Ржев|~|-1|И||Paid|=|Нет|");
     EXPECT_EQ(commands, QStringList({u"Refresh"_s, u"Refresh"_s}));
+    EXPECT_EQ(bar->Grid().Bookmark(), bar->Grid().DataSource()->BookmarkAt(3)) << "is out of sight";
 }
 
 TEST_F(ShownFilters, FindTheRowOfACellHoweverItIsFormatted) {
@@ -297,7 +327,7 @@ TEST_F(ShownFilters, CompleteADatePhraseButNoDate) {
     const std::pair<QString, QString> cases[] = {
         {u"'прошлый' Enter Down Enter"_s, u"Прошлый месяц"_s},
         {u"F2 'вч' Enter"_s, u"Вчера"_s},
-        {u"'05.03' Enter"_s, u"05.03"_s}};
+        {u"'5.3.60' Enter"_s, u"5.3.60"_s}};
     for (const auto& [keys, value] : cases) {
         bar->SetFullString(u"|-1|И||Born|=||"_s);
         user.Keys(u"Home End "_s + keys);

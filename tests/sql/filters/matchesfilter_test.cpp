@@ -12,7 +12,7 @@ using namespace Qt::StringLiterals;
 TEST(MatchesFilter, TakesValuesForTypedTexts) {
     const FilterField paid{.type = Ado::Boolean};
     EXPECT_TRUE(MatchesFilter(true, u" = "_s, true, paid));
-    EXPECT_FALSE(MatchesFilter(true, u"="_s, u"да"_s, paid));
+    EXPECT_TRUE(MatchesFilter(true, u"="_s, u"да"_s, paid));
 
     const FilterField visit{.type = Ado::Date};
     const QDateTime moment = Values::MakeDate(2024, 3, 5, 10, 30);

@@ -1,0 +1,141 @@
+#include "db/formulas/filters.h"
+#include "db/queries/viewquery.h"
+#include "db/rows/columnvalues.h"
+#include "db/rows/delimitedrows.h"
+#include "db/users/rights.h"
+#include "reports/model/reporterror.h"
+#include "reports/model/reportquery.h"
+#include "reports/model/sourcechange.h"
+#include "reports/reportpractice.h"
+#include "util/values/clock.h"
+#include "util/values/date.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Visits, of which "г" has no patient, no price and no time. What people type must find the same
+/// ones in a grid and in a report, and a rule must hide them.
+struct FilterSpellings : ReportPractice {
+    FilterSpellings() {
+        for (const QString& sql :
+             {u"ALTER TABLE tblVisits ADD COLUMN Seen DATETIME"_s,
+              u"ALTER TABLE tblVisits ADD COLUMN Done YESNO"_s, u"DELETE FROM tblVisits"_s})
+            db.Con().Execute(sql);
+        for (const QString& values :
+             {u"1, 'а', 100, #2026-12-04 10:15:00#, 1"_s, u"2, 'б', 1234567.89, #2026-12-04#, 0"_s,
+              u"1, 'в', 1500, #2026-12-06 18:30:00#, 1"_s, u"NULL, 'г', NULL, NULL, 0"_s,
+              u"2, 'д', 1.5, #2026-12-07#, 0"_s})
+            db.Con().Execute(
+                u"INSERT INTO tblVisits (MainID, Notes, Price, Seen, Done) VALUES (%1)"_s.arg(
+                    values));
+        db.Con().Execute(
+            u"CREATE VIEW qdfSeen AS SELECT tblVisits.*, tblMain.City, LEFT(tblMain.City, 1) AS "
+            u"LetterCalc FROM tblVisits LEFT JOIN tblMain ON tblVisits.MainID = tblMain.ID"_s);
+    }
+
+    QString Notes(const QString& where) {
+        return JoinQueryFieldValues(u"SELECT Notes FROM qdfSeen%1 ORDER BY ID"_s.arg(
+                                        where.isEmpty() ? where : u" WHERE "_s + where),
+                                    u"Notes"_s, {.separator = QString()});
+    }
+    QString InGrid(const FilterRow& row) {
+        const auto rows =
+            TextToRecordset(row.ToText(), {},
+                            {.names = u"ID TurnOn Conj LeftBracket Field Op Value RightBracket"_s});
+        const QString problem = UserFiltersProblem(rows.get(), u"qdfSeen"_s);
+        const QString found = Notes(UserFiltersWhere(rows.get(), u"qdfSeen"_s));
+        return problem.isEmpty() ? found : u"?"_s + found;
+    }
+    QString InReport(const FilterRow& row) {
+        ReportDefinition report = ReportOn(u"qdfSeen"_s, {u"Notes"_s});
+        report.sort = u"Notes"_s;
+        report.filters = {row};
+        return Found(report);
+    }
+    QString Found(const ReportDefinition& report) {
+        const ReportFieldList source = ReportFieldList::For(report);
+        try {
+            const ReportQuery query =
+                ReportQuery::For(report, source, ReportPlan::For(report, source));
+            return JoinQueryFieldValues(query.sql, u"Notes"_s, {.separator = QString()});
+        } catch (const ReportError&) {
+            return u"?"_s;
+        }
+    }
+    QString UnderRule(const FilterRow& row) {
+        db.SetUser({.id = 7, .role = u"Врач"_s});
+        db.SetPermissions(
+            {.records = {{u"qdfSeen"_s, row.field, row.op, row.value, Permission::Hidden}}});
+        const QString seen = Notes(GetRecordsPermissionWhere(u"qdfSeen"_s));
+        db.SetPermissions({});
+        db.SetNoUser();
+        return seen;
+    }
+};
+
+}  // namespace
+
+TEST_F(FilterSpellings, FindTheSameRowsInAGridAReportAndARule) {
+    const Values::ClockForTests clock(Values::MakeDate(2026, 12, 9, 12, 0));
+    const struct {
+        QString field, op;
+        QStringList spellings;
+        QString found;   // "?" when the value is refused
+        QString spared;  // by a rule that hides them
+    } cases[] = {
+        {u"City"_s, u"="_s, {u"Клин;Тверь"_s, u"клин; ТВЕРЬ"_s}, u"абвд"_s, u"г"_s},
+        {u"City"_s, u"="_s, {u""_s}, u"г"_s, u"абвд"_s},
+        {u"City"_s, u"<>"_s, {u"Клин"_s, u"Клин; Ржев"_s}, u"бгд"_s, u"ав"_s},
+        {u"City"_s, u"Не содержит"_s, {u"ли"_s}, u"бгд"_s, u"ав"_s},
+        {u"LetterCalc"_s, u"<>"_s, {u"К"_s}, u"бгд"_s, u"ав"_s},
+        {u"LetterCalc"_s, u"="_s, {u"К"_s}, u"ав"_s, u"бгд"_s},
+        {u"Price"_s,
+         u"="_s,
+         {u"1500"_s, u"1 500"_s, u"1 500,00 руб."_s, u"1.500,00"_s},
+         u"в"_s,
+         u"абд"_s},
+        {u"Price"_s, u">"_s, {u"1,5"_s, u"1.5 р."_s}, u"абв"_s, u"д"_s},
+        {u"Price"_s, u">"_s, {u"1.500"_s, u"дорого"_s, u"100; много"_s}, u"?"_s, {}},
+        {u"Done"_s, u"="_s, {u"Да"_s, u"да"_s, u"ДА"_s}, u"ав"_s, u"бгд"_s},
+        {u"Done"_s, u"="_s, {u"нет"_s}, u"бгд"_s, u"ав"_s},
+        {u"Done"_s, u"="_s, {u"может быть"_s}, u"?"_s, {}},
+        {u"Seen"_s, u"="_s, {u""_s}, u"г"_s, u"абвд"_s},
+        {u"Seen"_s, u"="_s, {u"4.12.2026 10:15"_s, u"10:15"_s}, u"а"_s, u"бвд"_s},
+        {u"Seen"_s, u"="_s, {u"прошлая неделя"_s}, u"абв"_s, u"д"_s},
+        {u"Seen"_s, u"<="_s, {u"ПРОШЛАЯ НЕДЕЛЯ"_s}, u"абв"_s, u"д"_s},
+        {u"Seen"_s, u">"_s, {u"Прошлая неделя"_s}, u"д"_s, u"абв"_s},
+        {u"Seen"_s, u"="_s, {u"октябрь 2026"_s, u"31.02.2026"_s, u"05.13.2026"_s}, u"?"_s, {}},
+    };
+    const auto expect = [&](const FilterRow& row, const QString& found, const QString& spared) {
+        SCOPED_TRACE(row.ToText().toStdString());
+        EXPECT_EQ(InGrid(row), found);
+        EXPECT_EQ(InReport(row), found);
+        EXPECT_EQ(UnderRule(row), spared);
+    };
+    for (const auto& each : cases)
+        for (const QString& value : each.spellings)
+            expect({.field = each.field, .op = each.op, .value = value}, each.found, each.spared);
+
+    const struct {
+        QString op, found, spared;
+    } days[] = {{u"="_s, u"аб"_s, u"вд"_s}, {u"<>"_s, u"вд"_s, u"аб"_s},
+                {u"<"_s, u""_s, u"абвд"_s}, {u"<="_s, u"аб"_s, u"вд"_s},
+                {u">"_s, u"вд"_s, u"аб"_s}, {u">="_s, u"абвд"_s, u""_s}};
+    for (const auto& each : days)
+        for (const QString& value : {u"04.12.2026"_s, u"4.12.2026"_s, u"4.12.26"_s, u"04/12/2026"_s,
+                                     u"2026-12-04"_s, u"4 декабря 2026"_s, u"04,12,2026 г."_s})
+            expect({.field = u"Seen"_s, .op = each.op, .value = value}, each.found, each.spared);
+}
+
+TEST_F(FilterSpellings, AMarkerTakesTheNumberOfAMonth) {
+    ReportDefinition report =
+        ReportOn(u"SELECT Notes FROM tblVisits WHERE Month(Seen) = <FILTER1> ORDER BY ID"_s);
+    FitFiltersToMarkers(report);
+    EXPECT_EQ(report.filters[0].field, u"Month(Seen)");
+    for (const auto& [value, found] : {std::pair(u"12"_s, u"абвд"_s), std::pair(u"11"_s, u""_s),
+                                       std::pair(u"декабрь"_s, u"?"_s)}) {
+        report.filters[0].value = value;
+        EXPECT_EQ(Found(report), found) << value.toStdString();
+    }
+}
