@@ -108,10 +108,11 @@ QString BackupToRestore(const QString& database) {
             RequireOpenable(backup, {u"tblMain"_s, u"tblSettings"_s});
         }))
         return {};
-    if (IsBackupOf(backup, database) || DbFile::IsSameFile(backup, database))
+    const BackupOrigin origin = OriginOf(backup, database);
+    if (origin == BackupOrigin::SameDatabase || DbFile::IsSameFile(backup, database))
         return backup;
     const QString question =
-        IsOfOtherDatabase(backup, database)
+        origin == BackupOrigin::OtherDatabase
             ? u"%1\n\nЭто другая база данных, а не \"%2\". Всё равно заместить ею \"%2\"?"_s
             : u"%1\n\nЧья это копия, в ней не записано. Заместить ею базу данных \"%2\"?"_s;
     const bool agreed = Messages::Installed().AskDestructive(
@@ -119,18 +120,23 @@ QString BackupToRestore(const QString& database) {
     return agreed ? backup : QString();
 }
 
-/// Puts the backup in place of a closed database, and says what happened.
-bool PutInPlace(const QString& backup, const QString& database) {
+/// Puts the backup in place of a closed database. Returns what the user is to be told then, or an
+/// empty text after a failure, which is reported.
+QString PutInPlace(const QString& backup, const QString& database) {
     const QString description = DescribeBackup(backup);
-    QString old;
-    if (!Try([&] { old = DbFile::Replace(database, backup); }))
-        return false;
-    Messages::Installed().ShowMessage(
-        u"База данных \"%1\" восстановлена.\n%2\n\nПрежняя база сохранена в файле \"%3\". "
-        u"Удалите его, когда он будет не нужен."_s.arg(QFileInfo(database).fileName(), description,
-                                                       old),
-        Messages::Icon::Information, restoreTitle);
-    return true;
+    QString text;
+    Try([&] {
+        const QString old = DbFile::Replace(database, backup);
+        text =
+            u"База данных \"%1\" восстановлена.\n%2\n\nПрежняя база сохранена в файле \"%3\". "
+            u"Удалите его, когда он будет не нужен."_s.arg(QFileInfo(database).fileName(),
+                                                           description, old);
+    });
+    return text;
+}
+
+void TellRestored(const QString& text) {
+    Messages::Installed().ShowMessage(text, Messages::Icon::Information, restoreTitle);
 }
 
 void RestoreFile(CDb& db) {
@@ -146,9 +152,11 @@ void RestoreFile(CDb& db) {
                             QFileInfo(FreePath(path + u".bak"_s)).fileName()),
                         3);
     messages.ShowStatus(u"Копируем \"%1\" в \"%2\""_s.arg(backup, path), 4);
-    PutInPlace(backup, path);
+    const QString restored = PutInPlace(backup, path);
     messages.ShowStatus(u"Открываем базу данных..."_s, 1);
     db.ConnectToDb({.path = path, .user = user});
+    if (!restored.isEmpty())
+        TellRestored(restored);
 }
 
 }  // namespace
@@ -195,5 +203,8 @@ bool OfferRestore(const QString& database, const QString& problem) {
     if (!Messages::Installed().AskYesNo(question.arg(problem), restoreTitle))
         return false;
     const QString backup = BackupToRestore(database);
-    return !backup.isEmpty() && PutInPlace(backup, database);
+    const QString restored = backup.isEmpty() ? QString() : PutInPlace(backup, database);
+    if (!restored.isEmpty())
+        TellRestored(restored);
+    return !restored.isEmpty();
 }

@@ -39,11 +39,6 @@ QString WithoutNumber(QString name) {
     return name.remove(number);
 }
 
-/// Returns 0 when the file doesn't tell.
-qint64 IdOf(const QString& path) {
-    return DatabaseIdentity::Of(path).value_or(DatabaseIdentity()).id;
-}
-
 /// Returns the identity of a backup that has kept its name. Other files belong to people.
 std::optional<DatabaseIdentity> ProgramsBackup(const QFileInfo& file) {
     std::optional<DatabaseIdentity> identity = DatabaseIdentity::Of(file.filePath());
@@ -90,7 +85,7 @@ QString RefuseBackupOver(const QString& chosen, const QString& database) {
     if (isInUse)
         return u"Файл \"%1\" — это база данных, с которой работают, а не резервная копия. Выберите "
                u"для копии другое имя."_s.arg(chosen);
-    if (found && !IsBackupOf(chosen, database))
+    if (OriginOf(chosen, database) == BackupOrigin::OtherDatabase)
         return u"Файл \"%1\" — это копия другой базы данных (\"%2\"). Выберите для копии другое "
                u"имя."_s.arg(chosen, found->backup->database);
     return {};
@@ -117,15 +112,21 @@ QFileInfoList OlderBackups(const QString& newest) {
     return files;
 }
 
+BackupOrigin OriginOf(const QString& backup, const QString& database) {
+    const DatabaseIdentity found = DatabaseIdentity::Of(backup).value_or(DatabaseIdentity());
+    if (found.id == 0)
+        return BackupOrigin::Unknown;
+    const DatabaseIdentity own = DatabaseIdentity::Of(database).value_or(DatabaseIdentity());
+    // A damaged database can't tell who it is, but has kept its name.
+    const bool isSame =
+        own.id != 0 ? found.id == own.id
+                    : found.backup && found.backup->database == QFileInfo(database).fileName();
+    return isSame ? BackupOrigin::SameDatabase : BackupOrigin::OtherDatabase;
+}
+
 QString NewestBackup(const QString& folder, const QString& database) {
-    const qint64 id = IdOf(database);
-    const QString name = QFileInfo(database).fileName();
     const auto isOthers = [&](const QFileInfo& file) {
-        const std::optional<DatabaseIdentity> found = DatabaseIdentity::Of(file.filePath());
-        if (!found || found->id == 0)
-            return false;
-        // What is damaged can't tell who it is, but has kept its name.
-        return id != 0 ? found->id != id : !found->backup || found->backup->database != name;
+        return OriginOf(file.filePath(), database) == BackupOrigin::OtherDatabase;
     };
     const QFileInfoList files =
         folder.isEmpty() ? QFileInfoList()
@@ -142,15 +143,4 @@ QString DescribeBackup(const QString& backup) {
             backup, identity->backup->database, text(identity->backup->time));
     return u"Файл \"%1\" последний раз изменён %2."_s.arg(backup,
                                                           text(QFileInfo(backup).lastModified()));
-}
-
-bool IsBackupOf(const QString& backup, const QString& database) {
-    const qint64 id = IdOf(database);
-    return id != 0 && IdOf(backup) == id;
-}
-
-bool IsOfOtherDatabase(const QString& backup, const QString& database) {
-    const qint64 id = IdOf(database);
-    const qint64 found = IdOf(backup);
-    return id != 0 && found != 0 && found != id;
 }

@@ -18,13 +18,12 @@ QString RefuseBackupOver(const QString& chosen, const QString& database);
 /// oldest first. Those of other databases are none, nor are files that people have named.
 QFileInfoList OlderBackups(const QString& newest);
 
+enum class BackupOrigin { SameDatabase, OtherDatabase, Unknown };
+/// Returns whose backup it is. It is unknown for those of older versions.
+BackupOrigin OriginOf(const QString& backup, const QString& database);
+
 /// Returns the latest backup in the folder that may belong to the database, or an empty text.
-/// Backups of older versions don't tell whose they are.
 QString NewestBackup(const QString& folder, const QString& database);
 
 /// Says which database and which moment a backup holds.
 QString DescribeBackup(const QString& backup);
-
-// When a file doesn't tell whose it is, both return false.
-bool IsBackupOf(const QString& backup, const QString& database);
-bool IsOfOtherDatabase(const QString& backup, const QString& database);
