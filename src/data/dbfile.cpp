@@ -1,17 +1,20 @@
 #include "data/dbfile.h"
 
 #include "data/connection.h"
+#include "data/databaseidentity.h"
 #include "data/presence.h"
 #include "data/sqlite/database.h"
 #include "data/sqlite/sharevfs.h"
 #include "data/sqlite/statement.h"
 #include "util/files/outputfile.h"
+#include "util/values/clock.h"
 
 #include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QRandomGenerator>
+#include <QRegularExpression>
 
 #include <sqlite3.h>
 
@@ -105,6 +108,12 @@ std::unique_ptr<Presence> ReserveTarget(const QString& path) {
     return QFile::exists(Presence::FileOf(path)) ? Reserve(path) : nullptr;
 }
 
+/// Reads the whole file. Throws when that fails.
+bool IsSound(Database& database) {
+    Statement check(database, "PRAGMA quick_check(1)");
+    return check.Step() && check.Text(0) == u"ok";
+}
+
 /// A new database that is written beside its target and replaces it when it is complete. The
 /// destructor deletes the file unless that has happened.
 class NewFile {
@@ -163,19 +172,19 @@ public:
 private:
     void Check() const {
         Database database(m_path, Database::Access::ReadOnly);
-        Statement check(database, "PRAGMA quick_check(1)");
-        if (!check.Step() || check.Text(0) != u"ok")
+        if (!IsSound(database))
             throw database.Error(SQLITE_CORRUPT);
     }
 
-    /// Deletes files that programs left when they were killed. Files of the last day are kept,
-    /// since another program may still be writing them.
+    /// Deletes what programs left in this folder when they were killed, for whatever target. Files
+    /// of the last hour are kept, since another program may still be writing them.
     void RemoveLeftovers() const {
-        const QFileInfo target(m_target);
-        const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
-        for (const QFileInfo& file : target.dir().entryInfoList(QDir::Files))
-            if (file.fileName().startsWith(target.fileName() + ending) &&
-                file.lastModified() < yesterday)
+        static const QRegularExpression leftover(QRegularExpression::escape(ending) +
+                                                 u"[0-9a-z]+(-journal)?$"_s);
+        const QDateTime anHourAgo = QDateTime::currentDateTime().addSecs(-3600);
+        for (const QFileInfo& file :
+             QFileInfo(m_target).dir().entryInfoList({u'*' + ending + u'*'}, QDir::Files))
+            if (leftover.match(file.fileName()).hasMatch() && file.lastModified() < anHourAgo)
                 QFile::remove(file.filePath());
     }
 
@@ -268,11 +277,36 @@ void WriteWithoutGaps(const QString& source, const QString& path, const QStringL
     ResetCountersOfEmptyTables(copy, keptCounters);
 }
 
+/// Gives a database that is about to be replaced a second name, and returns that. Older files of
+/// such names stay, since they may hold records that exist nowhere else.
+QString KeepOld(const QString& database) {
+    const QString old = FreePath(database + u".bak"_s);
+    // A deleted file of that name may have left one.
+    QFile::remove(DbFile::JournalOf(old));
+    const NewFile kept(old);
+    KeepAs(kept.Path(), database);
+    kept.RequireSynced();
+    NameAnew(kept.Path(), old);
+    // A journal that could not be used is kept with the old file, which it may still repair.
+    QFile::copy(DbFile::JournalOf(database), DbFile::JournalOf(old));
+    return old;
+}
+
 /// Lets `write` create a new file, which then replaces the target.
 void WriteAnew(const QString& target, const std::function<void(const QString& path)>& write) {
     NewFile file(target);
     file.Write(write);
     file.TakePlace();
+}
+
+/// Does the same with what `write` makes of an open database. The new file keeps its rights.
+void WriteFrom(const Connection& from, const QString& target,
+               const std::function<void(const QString& path)>& write) {
+    RequireOther(from.Path(), target);
+    const auto reserved = ReserveTarget(target);
+    NewFile file(target);
+    file.Write(write);
+    file.TakeName();
 }
 
 bool IsDatabase(const QString& path) {
@@ -349,6 +383,18 @@ void DbFile::RequireOurs(const QString& path) {
     }
 }
 
+bool DbFile::IsDamaged(const QString& path) {
+    const Kind kind = KindOf(path);
+    if (kind != Kind::Ours)
+        return kind == Kind::Damaged;
+    try {
+        Database database(path, Database::Access::ReadOnly);
+        return !IsSound(database);
+    } catch (const DbError& error) {
+        return error.kind() == DbError::Kind::Other;
+    }
+}
+
 bool DbFile::IsSameFile(const QString& path, const QString& otherPath) {
     std::error_code error;
     return std::filesystem::equivalent(QFile::encodeName(path).constData(),
@@ -359,8 +405,10 @@ void DbFile::Create(const QString& path) {
     if (QFileInfo::exists(path))
         throw Failure(u"Файл \"%1\" уже существует."_s, path);
     NewFile file(path);
-    // Without this, SQLite would leave the file empty.
-    Database(file.Path(), Database::Access::Create).Run("PRAGMA user_version = 1");
+    {
+        Database database(file.Path(), Database::Access::Create);
+        DatabaseIdentity::New().Write(database);
+    }
     file.RequireSynced();
     // A deleted database of the same name may have left a journal.
     QFile::remove(JournalOf(path));
@@ -369,27 +417,34 @@ void DbFile::Create(const QString& path) {
 }
 
 void DbFile::Copy(Connection& from, const QString& target) {
-    RequireOther(from.Path(), target);
-    const auto reserved = ReserveTarget(target);
-    NewFile file(target);
-    file.Write([&](const QString& path) { CopyPages(from.File(), path); });
-    file.TakeName();
+    WriteFrom(from, target, [&](const QString& path) { CopyPages(from.File(), path); });
+}
+
+void DbFile::BackUp(Connection& from, const QString& target, bool byHand) {
+    WriteFrom(from, target, [&](const QString& path) {
+        const QDateTime time = Values::Now();
+        CopyPages(from.File(), path);
+        Database copy(path);
+        DatabaseIdentity identity = DatabaseIdentity::Read(copy).value_or(DatabaseIdentity());
+        identity.backup = {.database = QFileInfo(from.Path()).fileName(),
+                           .name = QFileInfo(target).fileName(),
+                           .time = time,
+                           .byHand = byHand};
+        identity.Write(copy);
+    });
 }
 
 void DbFile::Derive(Connection& from, const QString& target, Start start,
                     const std::function<void(Database&)>& finish) {
-    RequireOther(from.Path(), target);
-    const auto reserved = ReserveTarget(target);
-    NewFile file(target);
-    file.Write([&](const QString& path) {
+    WriteFrom(from, target, [&](const QString& path) {
         if (start == Start::Copy)
             CopyPages(from.File(), path);
         else
             CreateLike(QFile::encodeName(from.Path()).constData(), path);
         Database draft(path);
+        DatabaseIdentity::New().Write(draft);
         finish(draft);
     });
-    file.TakeName();
 }
 
 void DbFile::Compact(const QString& path, const QStringList& keptCounters) {
@@ -406,31 +461,40 @@ void DbFile::Compact(const QString& source, const QString& target,
     WriteAnew(target, [&](const QString& path) { WriteWithoutGaps(source, path, keptCounters); });
 }
 
-void DbFile::Replace(const QString& path, const QString& source) {
+QString DbFile::Replace(const QString& path, const QString& source) {
     RequireOurs(source);
     RequireOther(source, path);
     const auto reserved = Reserve(path);
     NewFile file(path);
     PlayJournal(source);
     file.Write([&](const QString& copy) {
-        Database from(source, Database::Access::ReadOnly);
-        CopyPages(from, copy);
+        {
+            Database from(source, Database::Access::ReadOnly);
+            CopyPages(from, copy);
+        }
+        Database database(copy);
+        if (std::optional<DatabaseIdentity> identity = DatabaseIdentity::Read(database)) {
+            identity->Continue();
+            identity->Write(database);
+        }
     });
+    file.RequireSynced();
 
     const QString current = RealPath(path);
-    if (QFile::exists(current)) {
-        const QString old = current + u".bak"_s;
-        const auto reservedOld = ReserveTarget(old);
-        PlayJournal(current);
-        NewFile kept(old);
-        KeepAs(kept.Path(), current);
-        file.RequireSynced();
-        // The old ".bak" may be the source, so it is replaced only now that everything is written.
-        kept.TakeName();
-        // A journal that could not be used is kept with the old file, which it may still repair.
-        QFile::copy(JournalOf(current), JournalOf(old));
+    if (!QFile::exists(current)) {
+        file.TakePlace();
+        return {};
     }
-    file.TakePlace();
+    PlayJournal(current);
+    const QString old = KeepOld(current);
+    try {
+        file.TakePlace();
+    } catch (const DbError&) {
+        QFile::remove(old);
+        QFile::remove(JournalOf(old));
+        throw;
+    }
+    return old;
 }
 
 QString DbFile::JournalOf(const QString& path) {

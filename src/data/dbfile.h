@@ -23,6 +23,9 @@ Kind KindOf(const QString& path);
 /// Throws an error with a clear message unless the file is a database of this program.
 void RequireOurs(const QString& path);
 
+/// Returns true also when only some of the rows can't be read. Reads the whole file to find out.
+bool IsDamaged(const QString& path);
+
 /// Returns whether both paths lead to the same existing file, also through links.
 bool IsSameFile(const QString& path, const QString& otherPath);
 
@@ -31,10 +34,13 @@ void Create(const QString& path);
 
 /// Copies an open database in its present state, with everything that other users have saved.
 void Copy(Connection& from, const QString& target);
+/// Does the same and notes in the copy what it is a backup of. `byHand` means that the user asked
+/// for it.
+void BackUp(Connection& from, const QString& target, bool byHand);
 
 enum class Start { Copy, Empty };
-/// Creates a database from a copy of an open one, or from an empty one. `finish` completes it
-/// before it gets its final name.
+/// Creates a database of its own from a copy of an open one, or from an empty one. `finish`
+/// completes it before it gets its final name.
 void Derive(Connection& from, const QString& target, Start start,
             const std::function<void(Database& draft)>& finish);
 
@@ -44,9 +50,10 @@ void Compact(const QString& path, const QStringList& keptCounters = {});
 /// Does the same, but writes the result into another file.
 void Compact(const QString& source, const QString& target, const QStringList& keptCounters = {});
 
-/// Replaces the database `path` by a checked copy of `source`, and keeps the old file with the
-/// ending ".bak". Nobody may have `path` open.
-void Replace(const QString& path, const QString& source);
+/// Replaces the database `path` by a checked copy of `source`. Nobody may have `path` open. The old
+/// file is kept beside it with the ending ".bak", under a name that is free. Returns that name, or
+/// an empty text when there was no file.
+QString Replace(const QString& path, const QString& source);
 
 /// Returns the path of SQLite's journal for that file, which exists after a crash.
 QString JournalOf(const QString& path);

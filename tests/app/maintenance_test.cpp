@@ -34,7 +34,7 @@ struct Maintenance : Shell {
 TEST_F(Maintenance, BacksUpAndCompactsWhenDue) {
     CloseDatabase(true);
     EXPECT_FALSE(db.IsOpen());
-    EXPECT_EQ(Backups(), QStringList(u"2026-12-26.mdb"_s));
+    EXPECT_EQ(Backups(), QStringList(u"База 2026-12-26.mdb"_s));
     EXPECT_EQ(LastCompact(), u"2026-12-20");
 
     clock.Set(QDateTime({2026, 12, 27}, {9, 0}, Qt::UTC));

@@ -98,7 +98,8 @@ TEST_F(CatalogueTest, TellsWhatWasDeclared) {
     QStringList names;
     for (const CatalogueTable& table : catalogue.Tables())
         names += table.name + u' ' + table.type;
-    EXPECT_EQ(names, QStringList({u"_tblLinks TABLE"_s, u"qdfЁлки VIEW"_s, u"tblMain TABLE"_s}));
+    EXPECT_EQ(names, QStringList({u"_tblLinks TABLE"_s, u"MSysIdentity SYSTEM TABLE"_s,
+                                  u"qdfЁлки VIEW"_s, u"tblMain TABLE"_s}));
     EXPECT_EQ(catalogue.ViewText(u"qdfёлки"_s), u"SELECT City FROM tblMain"_s);
 }
 
@@ -132,11 +133,12 @@ TEST_F(CatalogueTest, RefusesWhatTheSchemaDoesNotAllow) {
         {u"DROP INDEX PrimaryKey ON tblMain"_s, u"syntax"_s},
     };
     const QString before = Told(u"tblMain"_s) + ToldIndexes(u"tblMain"_s);
+    const size_t tables = catalogue.Tables().size();
     for (const auto& [sql, failure] : cases)
         EXPECT_TRUE(Failure(sql).startsWith(failure))
             << sql.toStdString() << "\n  " << Failure(sql).toStdString();
     EXPECT_EQ(Told(u"tblMain"_s) + ToldIndexes(u"tblMain"_s), before);
-    EXPECT_EQ(catalogue.Tables().size(), 2);
+    EXPECT_EQ(catalogue.Tables().size(), tables);
 }
 
 TEST_F(CatalogueTest, UniqueIndexesKnowLetterCaseAndIgnoreNull) {

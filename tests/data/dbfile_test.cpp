@@ -1,6 +1,7 @@
 #include "data/dbfile.h"
 
 #include "data/connection.h"
+#include "data/databaseidentity.h"
 #include "data/dberror.h"
 #include "util/files/fileerror.h"
 #include "util/files/filetransfer.h"
@@ -208,11 +209,17 @@ TEST_F(DbFileTest, CompactsInPlaceAndKeepsCountersOfTablesWithRows) {
     const QString link = folder.filePath(u"link.mdb"_s);
     ASSERT_TRUE(QFile::link(path, link));
     const QStringList before = Files();
-    // What a killed compaction left goes too, once nobody can be writing it any more.
-    QFile leftover(path + u".tempdb1"_s);
-    ASSERT_TRUE(leftover.open(QFile::WriteOnly));
-    leftover.setFileTime(QDateTime::currentDateTime().addDays(-2), QFile::FileModificationTime);
+    // What killed programs left goes too, once nobody can be writing it any more.
+    for (const QString& name : {path + u".tempdb1"_s, copy + u".tempdb2z-journal"_s}) {
+        QFile leftover(name);
+        ASSERT_TRUE(leftover.open(QFile::WriteOnly));
+        leftover.setFileTime(QDateTime::currentDateTime().addSecs(-4000),
+                             QFile::FileModificationTime);
+    }
+    const QString young = copy + u".tempdb3"_s;
+    Write(young, "a backup in the making");
     DbFile::Compact(link);
+    EXPECT_TRUE(QFile::remove(young));
     EXPECT_EQ(Files(), before);
     EXPECT_TRUE(QFileInfo(link).isSymLink());
     EXPECT_EQ(QFileInfo(path).permissions().toInt(), 0x6660);
@@ -241,35 +248,65 @@ TEST_F(DbFileTest, PlaysBackAJournalBeforeCompacting) {
     EXPECT_EQ(City(copy), u"before"_s);
 }
 
-TEST_F(DbFileTest, RestoresBesideAnOldJournal) {
+TEST_F(DbFileTest, RestoresBesideAnOldJournalAndKeepsEveryOldFile) {
     Crash(copy);
-    DbFile::Replace(copy, path);
+    const QString old = DbFile::Replace(copy, path);
+    EXPECT_EQ(old, copy + u".bak"_s);
     EXPECT_EQ(City(copy), u"Ржев"_s);
-    const QString old = copy + u".bak"_s;
     EXPECT_EQ(City(old), u"before"_s);
 
     // The old file itself can be brought back.
-    DbFile::Replace(copy, old);
+    const QString second = DbFile::Replace(copy, old);
     EXPECT_EQ(City(copy), u"before"_s);
-    EXPECT_EQ(City(old), u"Ржев"_s);
-}
+    EXPECT_EQ(City(old), u"before"_s);
+    EXPECT_EQ(City(second), u"Ржев"_s);
 
-TEST_F(DbFileTest, LeavesAllAsItWasWhenTheOldFileFindsNoPlace) {
-    DbFile::Compact(path, copy);
-    const QString old = copy + u".bak"_s;
-    DbFile::Compact(path, old);
+    const QStringList before = Files();
     Connection other;
-    other.Open(old);
-    other.Execute(u"UPDATE tblMain SET City = 'Тверь'"_s);
+    other.Open(copy);
     EXPECT_THROW(DbFile::Replace(copy, path), DbError) << "someone works with it";
     other.Close();
-    EXPECT_EQ(City(old), u"Тверь"_s);
+    EXPECT_EQ(City(copy), u"before"_s);
+    EXPECT_EQ(Files().filter(u".bak"_s), before.filter(u".bak"_s));
+}
 
-    ASSERT_TRUE(QFile::remove(old) && QDir().mkdir(old));
-    const QStringList before = QDir(folder.path()).entryList();
-    EXPECT_THROW(DbFile::Replace(copy, path), DbError);
-    EXPECT_EQ(City(copy), u"Ржев"_s);
-    EXPECT_EQ(QDir(folder.path()).entryList(), before);
+TEST_F(DbFileTest, CopiesTellWhoseTheyAre) {
+    const auto identity = [](const QString& file) { return *DatabaseIdentity::Of(file); };
+    const DatabaseIdentity own = identity(path);
+    EXPECT_FALSE(own.backup);
+    Connection connection;
+    connection.Open(path);
+    DbFile::BackUp(connection, copy, true);
+    const DatabaseIdentity backup = identity(copy);
+    EXPECT_EQ(backup.id, own.id);
+    EXPECT_EQ(backup.branch, own.branch);
+    ASSERT_TRUE(backup.backup);
+    EXPECT_EQ(backup.backup->database, u"Клиника.mdb"_s);
+    EXPECT_TRUE(backup.backup->byHand);
+    const QString derived = folder.filePath(u"derived"_s);
+    DbFile::Derive(connection, derived, DbFile::Start::Copy, [](Database&) {});
+    EXPECT_NE(identity(derived).id, own.id);
+    connection.Close();
+    DbFile::Compact(path);
+    EXPECT_EQ(identity(path).id, own.id);
+
+    // Records that are entered from now on are in no older backup.
+    DbFile::Replace(path, copy);
+    EXPECT_EQ(identity(path).id, own.id);
+    EXPECT_NE(identity(path).branch, own.branch);
+    EXPECT_FALSE(identity(path).backup);
+
+    // A backup that people go on working with, and a file of an older version.
+    connection.Open(copy);
+    EnsureIdentity(connection);
+    EXPECT_FALSE(identity(copy).backup);
+    EXPECT_NE(identity(copy).branch, own.branch);
+    connection.File().Run("DROP TABLE MSysIdentity");
+    EXPECT_FALSE(DatabaseIdentity::Of(copy));
+    connection.File().SetQueryOnly(true);
+    EnsureIdentity(connection);
+    EXPECT_NE(identity(copy).id, 0);
+    EXPECT_TRUE(connection.File().IsQueryOnly());
 }
 
 TEST_F(DbFileTest, RestoresOverADamagedFileButNotFromOne) {

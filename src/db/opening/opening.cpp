@@ -1,12 +1,15 @@
 #include "data/backend.h"
+#include "data/databaseidentity.h"
 #include "data/dbfile.h"
 #include "db/cdb.h"
+#include "db/currenterror.h"
 #include "db/host.h"
 #include "db/opening/knowndatabases.h"
 #include "db/opening/serveropening.h"
 #include "db/openingscreen.h"
 #include "db/settings/knownsettings.h"
 #include "db/tables/tables.h"
+#include "db/upkeep/backup.h"
 #include "db/upkeep/structurecheck.h"
 #include "db/upkeep/upgrade.h"
 #include "db/upkeep/versions.h"
@@ -112,14 +115,26 @@ void CDb::OpenFile(const Opening& opening, int& step) {
         return;
     // A known user returns to the file that he had open, whatever the string says by now.
     const QString file = opening.user ? path : FileToOpen(path);
-    DbFile::RequireOurs(file);
-
-    step = 2;
-    MakeRoom(*this);
-    step = 4;
-    m_engine = Engine::File;
-    m_con.Open(file);
-    CheckAndSignIn(opening.user, step);
+    const auto open = [&] {
+        DbFile::RequireOurs(file);
+        step = 2;
+        MakeRoom(*this);
+        step = 4;
+        m_engine = Engine::File;
+        m_con.Open(file);
+        CheckAndSignIn(opening.user, step);
+    };
+    try {
+        open();
+    } catch (const DbError& error) {
+        if (!DbFile::IsDamaged(file))
+            throw;
+        if (step > 1)
+            CloseConnection();
+        if (!OfferRestore(file, error.Text()))
+            return;
+        open();
+    }
     if (IsOpen())
         RememberDatabase(path);
 }
@@ -156,6 +171,8 @@ void CDb::CheckAndSignIn(const std::optional<User>& knownUser, int& step) {
     // At once: while this user types his password, others may enter.
     if (m_con.GetBackend().IsFirstHere())
         ForgetLostUsers();
+    if (!m_con.IsOnServer())
+        Step([&] { EnsureIdentity(m_con); });
     if (UpgradeDbStructure())
         RefreshDictionary();
     step = 10;

@@ -1,6 +1,7 @@
 #include "db/replicas/newreplica.h"
 
 #include "db/cdb.h"
+#include "db/currenterror.h"
 #include "db/exclusiveuse.h"
 #include "db/formulas/filters.h"
 #include "db/host.h"
@@ -11,6 +12,7 @@
 #include "db/upkeep/backup.h"
 #include "db/upkeep/folders.h"
 #include "db/upkeep/newdatabase.h"
+#include "sql/text/sqlname.h"
 #include "util/files/paths.h"
 #include "util/messages.h"
 
@@ -19,6 +21,8 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+
+constexpr TablesFilter ownTables = {.views = false, .service = true};
 
 QString TableOf(const ReplicaFilterRow& filter) {
     return TableExists(filter.table) ? filter.table
@@ -94,9 +98,7 @@ QString LastPlainBackupPath() {
     if (usual.isEmpty())
         return {};
     const QFileInfo file(usual);
-    return CombinePath(file.path(), u"%1 %2 до репликации.mdb"_s.arg(
-                                        file.completeBaseName(),
-                                        QFileInfo(CDb::Instance().DbName()).completeBaseName()));
+    return CombinePath(file.path(), file.completeBaseName() + u" до репликации.mdb"_s);
 }
 
 void MakeMaster(CDb& db) {
@@ -111,6 +113,22 @@ void MakeMaster(CDb& db) {
         if (name.endsWith(u".SubTables"))
             CreateMiddleTablesInMaster(name.section(u'.', -2, -2), definitions);
     }
+    transaction.Commit();
+}
+
+/// Turns a database that has just become a master into a plain one again. `tables` and `settings`
+/// are those that it had before.
+void UndoMaster(CDb& db, const QStringList& tables, const SettingsList& settings) {
+    Replica::LeaveSet(db.Con());
+    db.ForgetCachedValues();
+    Transaction transaction(db.Con());
+    for (const QString& table : GetTablesList(ownTables))
+        if (!tables.contains(table))
+            db.Con().Execute(u"DROP TABLE "_s + QuoteName(table));
+    const SettingsList present = db.Settings();
+    for (const auto& [name, value] : present)
+        if (settings.Value(name) != value)
+            db.StoreOwnSetting(name, settings.Value(name));
     transaction.Commit();
 }
 
@@ -159,6 +177,8 @@ bool MakeReplica(const NewReplica& replica) {
     if (replica.backup)
         DoBackup({.target = isPlain ? LastPlainBackupPath() : QString()});
     const Replica::Options options = OptionsOf(replica);
+    const QStringList tables = GetTablesList(ownTables);
+    const SettingsList settings = db.Settings();
 
     messages.ShowStatus(u"Закрываем текущую базу данных..."_s, 1);
     host.CloseCurrentGrid();
@@ -169,8 +189,14 @@ bool MakeReplica(const NewReplica& replica) {
             db.Con(), replica.path, options,
             ShowProgress(replica.partial ? u"Создаем частичную реплику"_s : u"Создаем реплику"_s));
     } catch (const std::exception& error) {
+        const bool staysMaster = isPlain && GetRelicaType() != ReplicaType::None &&
+                                 !Step([&] { UndoMaster(db, tables, settings); });
         RereadDatabase();
-        messages.ShowErrorMessage(u"frmCreateReplica.cmdOK_Click"_s, error);
+        messages.ShowErrorMessage(
+            u"frmCreateReplica.cmdOK_Click"_s, error,
+            {.suffix = staysMaster
+                           ? u"Открытая база данных стала основной репликой и останется ею."_s
+                           : QString()});
         return false;
     }
     const QString path = db.DbName();

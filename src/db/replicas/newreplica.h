@@ -31,5 +31,5 @@ QString ProposedReplicaPath();
 
 /// Makes the replica, after turning a plain database into a master, and shows the outcome. An
 /// existing file is replaced only by a whole replica. The database is open afterwards whatever
-/// happens, and one that became a master stays one.
+/// happens, and is a plain one again when its first replica could not be made.
 bool MakeReplica(const NewReplica& replica);

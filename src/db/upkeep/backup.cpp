@@ -1,13 +1,13 @@
 #include "db/upkeep/backup.h"
 
 #include "data/dbfile.h"
-#include "data/presence.h"
 #include "db/cdb.h"
 #include "db/choices.h"
 #include "db/exclusiveuse.h"
 #include "db/host.h"
 #include "db/opening/serveropening.h"
 #include "db/upkeep/administratoronly.h"
+#include "db/upkeep/backupfiles.h"
 #include "db/upkeep/folders.h"
 #include "db/upkeep/serverbackup.h"
 #include "db/upkeep/versions.h"
@@ -15,11 +15,9 @@
 #include "util/files/paths.h"
 #include "util/messages.h"
 #include "util/text/numbers.h"
-#include "util/values/date.h"
 
 #include <QDir>
 #include <QFileInfo>
-#include <QRegularExpression>
 
 #include <functional>
 
@@ -29,49 +27,10 @@ namespace {
 
 const QString restoreTitle = u"Восстановление резервной копии БД"_s;
 
-void CopyDatabase(const QString& source, const QString& target) {
-    // Not the program's own connection: when it ends, that is closed already.
-    Connection connection;
-    connection.Open(source);
-    DbFile::Copy(connection, target);
-}
-
-/// Returns a pattern that matches a number, or the name of a month or weekday as a whole word.
-QString DatePartPattern() {
-    QStringList names;
-    for (int month = 1; month <= 12; ++month)
-        names << Values::MonthName(month) << Values::MonthNameGenitive(month)
-              << Values::ShortMonthName(month);
-    for (int day = 1; day <= 7; ++day)
-        names << Values::WeekdayName(day) << Values::ShortWeekdayName(day);
-    return u"[0-9]+|(?<!\\p{L})(%1)(?!\\p{L})"_s.arg(names.join(u'|'));
-}
-
-/// Returns the name without its date, which is the same for all backups of one formula.
-QString ShapeOf(QString name) {
-    static const QRegularExpression dateParts(DatePartPattern(),
-                                              QRegularExpression::CaseInsensitiveOption);
-    return name.replace(dateParts, u"#"_s);
-}
-
-/// The older backups in the folder of a new one, the oldest first. What people named themselves is
-/// none, nor is a database that anyone has worked with: that leaves a file of locks beside it.
-QFileInfoList OlderBackups(const QFileInfo& newest) {
-    QFileInfoList files =
-        newest.dir().entryInfoList(QDir::Files | QDir::NoSymLinks, QDir::Time | QDir::Reversed);
-    const bool areDatabases = !CDb::Instance().Con().IsOnServer();
-    files.removeIf([&](const QFileInfo& file) {
-        return file == newest || ShapeOf(file.fileName()) != ShapeOf(newest.fileName()) ||
-               QFile::exists(Presence::FileOf(file.filePath())) ||
-               (areDatabases && DbFile::KindOf(file.filePath()) != DbFile::Kind::Ours);
-    });
-    return files;
-}
-
 void DeleteOldBackups(const QString& newest, int maxFiles) {
     if (maxFiles <= 0)
         return;
-    const QFileInfoList backups = OlderBackups(QFileInfo(newest));
+    const QFileInfoList backups = OlderBackups(newest);
     for (const QFileInfo& file : backups.first(qMax(0, backups.size() + 1 - maxFiles)))
         QFile::remove(file.filePath());
 }
@@ -85,28 +44,46 @@ QString ChooseTarget(const QString& proposed) {
                                                .filter = u"Все файлы (*.*)|*.*"_s});
 }
 
+/// Returns the path that the user chooses, or an empty text.
+QString AskTarget(const QString& proposed, const QString& database) {
+    const QString chosen = ChooseTarget(proposed);
+    const QString refusal = RefuseBackupOver(chosen, database);
+    if (refusal.isEmpty())
+        return chosen;
+    Messages::Installed().ShowMessage(refusal, Messages::Icon::Warning);
+    return {};
+}
+
 /// Returns the path of the copy, or an empty text when none was made.
 QString BackUpFile(const QString& database, QString target, const BackupOptions& options) {
-    if (options.showDialog)
-        target = ChooseTarget(target);
-    else if (target.isEmpty())
+    if (!target.isEmpty())
+        target = PathForBackup(database, target);
+    else if (!options.showDialog)
         Messages::Installed().ShowMessage(
             u"Резервная копия не создана: не удалось вычислить имя её файла. Проверьте формулу "
             u"имени файла в настройках программы."_s,
             Messages::Icon::Warning);
+    if (options.showDialog)
+        target = AskTarget(target, database);
 
     const CopyTexts texts = {.statusText = u"Резервное копирование..."_s,
                              .doneText = u"Резервная копия создана"_s,
                              .endApp = options.endApp};
-    const bool copied = !target.isEmpty() && CopyFileSafe(database, target, texts, CopyDatabase);
+    const auto copy = [&](const QString& from, const QString& to) {
+        // Not the program's own connection: when it ends, that is closed already.
+        Connection connection;
+        connection.Open(from);
+        DbFile::BackUp(connection, to, options.showDialog);
+    };
+    const bool copied = !target.isEmpty() && CopyFileSafe(database, target, texts, copy);
     return copied ? target : QString();
 }
 
-QString ChooseBackup() {
+QString ChooseBackup(const QString& database) {
     const QString folder = GetBackupFolder();
     return Host::Installed().ChooseFileToOpen(
         {.title = restoreTitle,
-         .fileName = GetNewestFile(folder, u"mdb"_s),
+         .fileName = NewestBackup(folder, database),
          .folder = folder,
          .filter = u"Все файлы (*.*)|*.*|Файлы баз данных (*.mdb)|*.mdb"_s,
          .filterIndex = 2});
@@ -123,26 +100,63 @@ bool Try(const std::function<void()>& work) {
     }
 }
 
-void ReplaceOpenDatabase(CDb& db, const QString& backup) {
-    Messages& messages = Messages::Installed();
-    const QString path = db.DbName();
-    const CDb::User user = db.SignedIn();
-    messages.ShowStatus(u"Закрываем базу данных..."_s, 0.8);
-    db.CloseConnection();
-    messages.ShowStatus(
-        u"Переименовываем файл текущей БД в \"%1.bak\""_s.arg(GetFileNameOfPath(path, true)), 3);
-    messages.ShowStatus(u"Копируем \"%1\" в \"%2\""_s.arg(backup, path), 4);
-    Try([&] { DbFile::Replace(path, backup); });
-    messages.ShowStatus(u"Открываем базу данных..."_s, 1);
-    db.ConnectToDb({.path = path, .user = user});
+/// Returns a backup that the user has chosen and that can take the place of the database, or an
+/// empty text.
+QString BackupToRestore(const QString& database) {
+    const QString backup = ChooseBackup(database);
+    if (backup.isEmpty() || !Try([&] {
+            RequireOpenable(backup, {u"tblMain"_s, u"tblSettings"_s});
+        }))
+        return {};
+    const BackupOrigin origin = OriginOf(backup, database);
+    if (origin == BackupOrigin::SameDatabase || DbFile::IsSameFile(backup, database))
+        return backup;
+    const QString question =
+        origin == BackupOrigin::OtherDatabase
+            ? u"%1\n\nЭто другая база данных, а не \"%2\". Всё равно заместить ею \"%2\"?"_s
+            : u"%1\n\nЧья это копия, в ней не записано. Заместить ею базу данных \"%2\"?"_s;
+    const bool agreed = Messages::Installed().AskDestructive(
+        question.arg(DescribeBackup(backup), QFileInfo(database).fileName()), restoreTitle);
+    return agreed ? backup : QString();
+}
+
+/// Puts the backup in place of a closed database. Returns what the user is to be told then, or an
+/// empty text after a failure, which is reported.
+QString PutInPlace(const QString& backup, const QString& database) {
+    const QString description = DescribeBackup(backup);
+    QString text;
+    Try([&] {
+        const QString old = DbFile::Replace(database, backup);
+        text =
+            u"База данных \"%1\" восстановлена.\n%2\n\nПрежняя база сохранена в файле \"%3\". "
+            u"Удалите его, когда он будет не нужен."_s.arg(QFileInfo(database).fileName(),
+                                                           description, old);
+    });
+    return text;
+}
+
+void TellRestored(const QString& text) {
+    Messages::Installed().ShowMessage(text, Messages::Icon::Information, restoreTitle);
 }
 
 void RestoreFile(CDb& db) {
-    const QString backup = ChooseBackup();
-    if (!backup.isEmpty() && Try([&] {
-            RequireOpenable(backup, {u"tblMain"_s, u"tblSettings"_s});
-        }))
-        ReplaceOpenDatabase(db, backup);
+    const QString path = db.DbName();
+    const QString backup = BackupToRestore(path);
+    if (backup.isEmpty())
+        return;
+    Messages& messages = Messages::Installed();
+    const CDb::User user = db.SignedIn();
+    messages.ShowStatus(u"Закрываем базу данных..."_s, 0.8);
+    db.CloseConnection();
+    messages.ShowStatus(u"Переименовываем файл текущей БД в \"%1\""_s.arg(
+                            QFileInfo(FreePath(path + u".bak"_s)).fileName()),
+                        3);
+    messages.ShowStatus(u"Копируем \"%1\" в \"%2\""_s.arg(backup, path), 4);
+    const QString restored = PutInPlace(backup, path);
+    messages.ShowStatus(u"Открываем базу данных..."_s, 1);
+    db.ConnectToDb({.path = path, .user = user});
+    if (!restored.isEmpty())
+        TellRestored(restored);
 }
 
 }  // namespace
@@ -182,4 +196,15 @@ void RestoreBackup() {
     else
         RestoreFile(db);
     messages.ShowStatus(u"Готово"_s);
+}
+
+bool OfferRestore(const QString& database, const QString& problem) {
+    const QString question = u"%1\n\nВосстановить базу данных из резервной копии сейчас?"_s;
+    if (!Messages::Installed().AskYesNo(question.arg(problem), restoreTitle))
+        return false;
+    const QString backup = BackupToRestore(database);
+    const QString restored = backup.isEmpty() ? QString() : PutInPlace(backup, database);
+    if (!restored.isEmpty())
+        TellRestored(restored);
+    return !restored.isEmpty();
 }

@@ -20,11 +20,15 @@ struct BackupOptions {
     std::optional<int> maxFiles = {};
 };
 /// Copies a database, open or not, and returns whether it succeeded. A failure is reported and
-/// leaves an older backup of that name intact. The only files that it deletes are older backups.
+/// leaves an older backup of that name intact. The only files that it replaces or deletes are older
+/// backups of the same database, and what the user has chosen in the dialog.
 /// While a database on a server is open, the server makes the backup (serverbackup.h).
 bool DoBackup(const BackupOptions& options = {});
 
-/// Asks for a backup and puts it in place of the open database, which is kept beside it as ".bak".
-/// After a failure, which is reported, the old database is reopened. For a server see
-/// serverbackup.h.
+/// Asks for a backup and puts it in place of the open database, which is kept beside it as ".bak"
+/// until the administrator deletes it. After a failure, which is reported, the old database is
+/// reopened. For a server see serverbackup.h.
 void RestoreBackup();
+/// Reports a database that can't be opened because it is damaged, and offers to put a backup in its
+/// place. Returns whether that was done.
+bool OfferRestore(const QString& database, const QString& problem);

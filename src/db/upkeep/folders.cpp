@@ -3,6 +3,7 @@
 #include "db/cdb.h"
 #include "db/formulas/formulas.h"
 #include "db/opening/serveropening.h"
+#include "db/settings/knownsettings.h"
 #include "util/files/paths.h"
 #include "util/product.h"
 #include "util/text/trim.h"
@@ -41,9 +42,17 @@ QString GetBackupFolder() {
 }
 
 QString GetBackupFileName() {
-    const QString name = BackupNameOf(CDb::Instance().GetDbSetting(u"BackupFileFormula"_s));
+    CDb& db = CDb::Instance();
+    const QString setting = u"BackupFileFormula"_s;
+    const QString formula = db.GetDbSetting(setting);
+    QString name = BackupNameOf(formula);
     if (name.isEmpty())
         return {};
+    // The default formula gives the day alone, and databases often share a folder. The limit leaves
+    // room for the day within the longest name that a disk allows.
+    constexpr int longestStart = 80;
+    if (formula == DefaultOfSetting(setting) && !db.Con().IsOnServer())
+        name = QFileInfo(db.DbName()).completeBaseName().left(longestStart) + u' ' + name;
     return IsOnRemoteServer() ? GetBackupFolder() + name : CombinePath(GetBackupFolder(), name);
 }
 

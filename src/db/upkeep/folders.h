@@ -13,7 +13,8 @@ QString GetDefaultFolder(const QString& setting);
 /// stands for that server's own backup folder.
 QString GetBackupFolder();
 /// Returns the path of the next backup, computed by a formula in the open database's settings, or
-/// an empty text when the formula gives none.
+/// an empty text when the formula gives none. Without such a setting it tells the database and the
+/// day.
 QString GetBackupFileName();
 /// Returns the file name that a formula gives now, or an empty text when it gives none.
 QString BackupNameOf(const QString& formula);

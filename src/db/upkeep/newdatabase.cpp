@@ -1,5 +1,6 @@
 #include "db/upkeep/newdatabase.h"
 
+#include "data/databaseidentity.h"
 #include "data/dbfile.h"
 #include "data/presence.h"
 #include "data/replica/replica.h"
@@ -85,6 +86,8 @@ RebuildLosses WriteDraft(const QString& path, const NewDatabase& database) {
     draft.Open(path);
     // Before the tables are emptied, or an exchange would delete their rows in the whole set.
     Replica::LeaveSet(draft);
+    // The copy of a file has that of its source.
+    DatabaseIdentity::New().Write(draft.File());
     Transaction transaction(draft);
     RebuildLosses losses;
     if (rebuilds)

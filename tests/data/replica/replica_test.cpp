@@ -374,4 +374,28 @@ TEST_F(ReplicaSet, ARestoredMasterCatchesUpUnlessItWasChangedMeanwhile) {
     EXPECT_EQ(branch.Structure(), master.Structure());
 }
 
+TEST_F(ReplicaSet, ARestoredMasterTakesTheNewStructureFromAPartialReplica) {
+    Member laptop, restored;
+    laptop.CreateFrom(master, PathOf(u"laptop"_s),
+                      {.partial = true, .filters = {{u"tblMain"_s, u"Zone = 1"_s}}});
+    DbFile::Copy(master, PathOf(u"backup"_s));
+    const QString table = u"tblMain"_s;
+    master.Execute(u"ALTER TABLE tblMain ADD COLUMN Town TEXT(20) DEFAULT 'Ржев'"_s);
+    Catalogue(master).RetypeColumn(table, u"Card INTEGER"_s);
+    Catalogue(master).RetypeColumn(table, u"Card DOUBLE"_s);
+    Catalogue(master).RenameColumn(table, u"Card"_s, u"Number"_s);
+    laptop.Exchange(master);
+    laptop.Execute(u"INSERT INTO tblMain (Zone, Name, Number) VALUES (1, 'Вера', 3.5)"_s);
+
+    restored.Open(PathOf(u"backup"_s));
+    EXPECT_EQ(restored.Exchange(laptop), 0);
+    EXPECT_EQ(restored.Structure(), master.Structure());
+    // Борис is not on the laptop.
+    EXPECT_EQ(restored.Select(u"SELECT Name, Number, Town FROM tblMain ORDER BY Name"_s),
+              "Анна 1 Ржев; Борис 2 Ржев; Вера 3,5 Ржев");
+    EXPECT_EQ(restored.Exchange(branch), 0);
+    EXPECT_EQ(branch.Select(u"SELECT Name, Number FROM tblMain ORDER BY Name"_s),
+              "Анна 1; Борис 2; Вера 3,5");
+}
+
 }  // namespace

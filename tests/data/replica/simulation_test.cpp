@@ -3,6 +3,7 @@
 #include <QDateTime>
 #include <QTemporaryDir>
 
+#include <algorithm>
 #include <array>
 #include <random>
 #include <set>
@@ -33,9 +34,9 @@ public:
             Write(member, index);
         else if (choice < 90)
             Exchange(member, m_members[(index + 1 + Pick(4)) % m_members.size()]);
-        else if (choice < 95)
+        else if (choice < 95 && MasterIsNewest())
             ChangeStructure();
-        else if (m_restores && index > 0)
+        else if (choice >= 95 && m_restores)
             BackUpOrRestore(member);
     }
 
@@ -151,8 +152,17 @@ private:
         const bool isSameStructure =
             Replica::StateOf(one).structureVersion == Replica::StateOf(other).structureVersion;
         const QString refusal = Refusal([&] { one.Exchange(other, direction); });
-        EXPECT_TRUE(refusal.isEmpty() || (!isSameStructure && refusal.startsWith(u"Структура")))
+        const bool mayBeRefused = !isSameStructure && direction != Replica::Direction::Both;
+        EXPECT_TRUE(refusal.isEmpty() || (mayBeRefused && refusal.startsWith(u"Структура")))
             << refusal.toStdString();
+    }
+
+    /// A restored master must not be changed before it has learnt the newest structure again.
+    bool MasterIsNewest() {
+        const int version = Replica::StateOf(Master()).structureVersion;
+        return std::ranges::all_of(m_members, [&](Member& member) {
+            return Replica::StateOf(member).structureVersion <= version;
+        });
     }
 
     void ChangeStructure() {

@@ -111,6 +111,27 @@ TEST_F(Replicas, NoneIsMadeWhereItWouldDoHarm) {
     EXPECT_FALSE(ExchangeChanges(path, Direction::Both));
 }
 
+TEST_F(Replicas, AFirstOneThatFailsLeavesAPlainDatabase) {
+    Set(u"1.qdfMain.GridColWidth"_s, u"ID=430 Name=500"_s);
+    const auto contents = [&] {
+        QString all;
+        for (const CatalogueTable& table : db.Cat().Tables())
+            all += table.name + u' ';
+        for (const auto& [name, value] : db.Settings())
+            all += name + u'=' + value + u' ';
+        return all;
+    };
+    const QString before = contents();
+    // It fails as late as on a full disk: somebody works with the file that it would replace.
+    DbFile::Create(branch);
+    Connection other;
+    other.Open(branch);
+    EXPECT_FALSE(MakeReplica({.path = branch, .backup = false}));
+    EXPECT_EQ(GetRelicaType(), ReplicaType::None);
+    EXPECT_EQ(contents().toStdString(), before.toStdString());
+    EXPECT_EQ(messages.errors.size(), 1);
+}
+
 TEST_F(Replicas, AnExchangeTellsOfConflictsAndOnlyAdministratorsReadThem) {
     MakeBranch();
     InBranch(u"UPDATE tblMain SET City = 'Торжок' WHERE ID = 1"_s);

@@ -13,6 +13,9 @@
 
 #include <chrono>
 #include <csignal>
+#include <functional>
+#include <random>
+#include <set>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -38,6 +41,12 @@ struct Backup : Practice {
     static QStringList FilesIn(const QString& folder) {
         return QDir(folder).entryList(QDir::Files, QDir::Name);
     }
+    static void SetAge(const QString& name, int daysOld) {
+        QFile file(CombinePath(GetBackupFolder(), name));
+        ASSERT_TRUE(file.open(QFile::ReadWrite));
+        file.setFileTime(QDateTime::currentDateTime().addDays(-daysOld),
+                         QFile::FileModificationTime);
+    }
     /// A file with the time of its last change.
     void Put(const QString& name, const QByteArray& bytes, int daysOld) {
         QFile file(CombinePath(GetBackupFolder(), name));
@@ -56,7 +65,7 @@ struct Backup : Practice {
 }  // namespace
 
 TEST_F(Backup, IsNamedByTheFormulaAndReplacesThatOfTheDay) {
-    const QString today = folder.filePath(u"Backups/2024-03-05.mdb"_s);
+    const QString today = folder.filePath(u"Backups/База 2024-03-05.mdb"_s);
     EXPECT_TRUE(DoBackup());
     EXPECT_EQ(CityIn(today), u"Ржев");
     SetCity(u"Тверь"_s);
@@ -64,7 +73,8 @@ TEST_F(Backup, IsNamedByTheFormulaAndReplacesThatOfTheDay) {
     db.Con().Close();
     EXPECT_TRUE(DoBackup({.database = path, .target = today, .endApp = true}));
     EXPECT_EQ(CityIn(today), u"Тверь");
-    EXPECT_EQ(FilesIn(GetFolderOfPath(today)).filter(u".mdb"_s), QStringList{u"2024-03-05.mdb"_s});
+    EXPECT_EQ(FilesIn(GetFolderOfPath(today)).filter(u".mdb"_s),
+              QStringList{u"База 2024-03-05.mdb"_s});
 
     messages.statuses.clear();
     EXPECT_FALSE(DoBackup());
@@ -72,18 +82,29 @@ TEST_F(Backup, IsNamedByTheFormulaAndReplacesThatOfTheDay) {
 }
 
 TEST_F(Backup, DeletesOnlyOlderBackups) {
+    for (int day = 1; day <= 3; ++day) {
+        const QString name = u"База 2024-03-0%1.mdb"_s.arg(day);
+        ASSERT_TRUE(DoBackup({.target = CombinePath(GetBackupFolder(), name), .maxFiles = 0}));
+        SetAge(name, 5 - day);
+    }
     ASSERT_TRUE(DoBackup({.maxFiles = 0}));
     QFile made(GetBackupFileName());
     ASSERT_TRUE(made.open(QFile::ReadOnly));
     const QByteArray database = made.readAll();
-    Put(u"2024-03-01.mdb"_s, database, 4);
-    Put(u"2024-03-02.mdb"_s, database, 3);
-    Put(u"2024-03-03.mdb"_s, database, 2);
-    Put(u"2000-01-01.mdb"_s, "a letter", 90);
+    Put(u"База 2000-01-01.mdb"_s, "a letter", 90);
+    // Copies that a person has renamed to keep them.
+    Put(u"База 2020-01-01.mdb"_s, database, 90);
     Put(u"Перед обновлением.mdb"_s, database, 90);
-    // A database that people work with.
-    Put(u"2019-01-01.mdb"_s, database, 90);
-    Put(u"2019-01-01.ldb"_s, {}, 90);
+    // That of another database with the same file name.
+    {
+        QDir().mkdir(folder.filePath(u"other"_s));
+        const QString other = folder.filePath(u"other/База.mdb"_s);
+        DbFile::Create(other);
+        const QString name = u"База 2024-02-01.mdb"_s;
+        ASSERT_TRUE(DoBackup(
+            {.database = other, .target = CombinePath(GetBackupFolder(), name), .maxFiles = 0}));
+        SetAge(name, 90);
+    }
     const QStringList all = FilesIn(GetBackupFolder());
 
     db.StoreSetting(u"BackupFolderMaxFiles"_s, u"0"_s);
@@ -95,11 +116,57 @@ TEST_F(Backup, DeletesOnlyOlderBackups) {
 
     EXPECT_TRUE(DoBackup());
     QStringList kept = all;
-    kept.removeOne(u"2024-03-01.mdb"_s);
-    kept.removeOne(u"2024-03-02.mdb"_s);
+    kept.removeOne(u"База 2024-03-01.mdb"_s);
+    kept.removeOne(u"База 2024-03-02.mdb"_s);
     EXPECT_EQ(FilesIn(GetBackupFolder()), kept);
     EXPECT_TRUE(DoBackup({.maxFiles = 1}));
     EXPECT_TRUE(QFile::exists(GetBackupFileName()));
+}
+
+TEST_F(Backup, ReplacesOnlyWhatTheProgramMadeOfThisDatabase) {
+    const QString wanted = GetBackupFileName();
+    const QString second = QString(wanted).replace(u".mdb"_s, u" (2).mdb"_s);
+    const struct {
+        const char* what;
+        std::function<void()> put;
+        bool replaced;
+    } cases[] = {
+        {"the backup of an hour ago", [&] { ASSERT_TRUE(DoBackup({.target = wanted})); }, true},
+        {"a backup made by hand",
+         [&] {
+             host.chosenFile = wanted;
+             ASSERT_TRUE(DoBackup({.showDialog = true}));
+         },
+         false},
+        {"a copy made by other means", [&] { ASSERT_TRUE(QFile::copy(path, wanted)); }, false},
+        {"a database", [&] { DbFile::Create(wanted); }, false},
+        {"a letter", [&] { Put(QFileInfo(wanted).fileName(), "letter", 0); }, false},
+        {"a backup from before a restore",
+         [&] {
+             ASSERT_TRUE(DoBackup({.target = wanted}));
+             host.chosenFile = wanted;
+             RestoreBackup();
+         },
+         false},
+    };
+    for (const auto& [what, put, replaced] : cases) {
+        SCOPED_TRACE(what);
+        put();
+        EXPECT_TRUE(DoBackup());
+        EXPECT_EQ(QFile::exists(second), !replaced);
+        // The next one takes the same place.
+        EXPECT_TRUE(DoBackup());
+        for (const QString& name : FilesIn(GetBackupFolder())) {
+            EXPECT_FALSE(name.contains(u"(3)"));
+            QFile::remove(CombinePath(GetBackupFolder(), name));
+        }
+    }
+
+    // Not even when the user picks it in the dialog.
+    DbFile::Create(host.chosenFile);
+    messages.boxes.clear();
+    EXPECT_FALSE(DoBackup({.showDialog = true}));
+    EXPECT_EQ(messages.boxes.size(), 1);
 }
 
 TEST_F(Backup, ThatFailsLeavesTheOldOne) {
@@ -137,12 +204,49 @@ TEST_F(Backup, TakesThePlaceOfTheOpenDatabaseAndBack) {
     EXPECT_EQ(City(), u"Ржев");
     EXPECT_EQ(db.UserName(), u"Анна") << "nobody is asked again";
 
+    EXPECT_TRUE(messages.boxes.value(0).contains(u"копия базы данных \"База.mdb\" от 05.03.2024"));
+
     // The natural way back after a wrong choice.
     host.chosenFile = path + u".bak"_s;
     RestoreBackup();
     EXPECT_EQ(City(), u"Тверь");
-    EXPECT_EQ(CityIn(host.chosenFile), u"Ржев");
-    EXPECT_EQ(messages.errors + messages.boxes, QStringList());
+    EXPECT_EQ(CityIn(host.chosenFile), u"Тверь");
+    EXPECT_EQ(CityIn(path + u" (2).bak"_s), u"Ржев");
+    EXPECT_EQ(messages.errors + messages.questions, QStringList());
+}
+
+TEST_F(Backup, OfAnotherDatabaseIsRestoredOnlyAfterAQuestion) {
+    host.chosenFile = folder.filePath(u"copy.mdb"_s);
+    for (const char* change : {"UPDATE MSysIdentity SET Id = 5", "DROP TABLE MSysIdentity"}) {
+        SetCity(u"Ржев"_s);
+        ASSERT_TRUE(DoBackup({.target = host.chosenFile}));
+        Database(host.chosenFile).Run(change);
+        SetCity(u"Тверь"_s);
+        messages.questions.clear();
+        messages.answer = false;
+        RestoreBackup();
+        EXPECT_EQ(City(), u"Тверь") << change;
+        messages.answer = true;
+        RestoreBackup();
+        EXPECT_EQ(City(), u"Ржев") << change;
+        EXPECT_EQ(messages.questions.size(), 2) << change;
+        QFile::remove(host.chosenFile);
+    }
+}
+
+TEST_F(Backup, TakesThePlaceOfADatabaseThatIsTooDamagedToOpen) {
+    ASSERT_TRUE(DoBackup());
+    host.chosenFile = GetBackupFileName();
+    db.CloseConnection();
+    const qint64 size = QFileInfo(path).size();
+    ASSERT_TRUE(QFile::resize(path, size / 2));
+    db.ConnectToDb({.path = path});
+    EXPECT_FALSE(db.IsOpen());
+    EXPECT_EQ(messages.questions.size(), 1);
+    messages.answer = true;
+    db.ConnectToDb({.path = path});
+    EXPECT_EQ(City(), u"Ржев");
+    EXPECT_EQ(QFileInfo(path + u".bak"_s).size(), size / 2);
 }
 
 TEST_F(Backup, ThatIsNoneLeavesTheDatabaseOpen) {
@@ -175,7 +279,8 @@ TEST_F(Backup, ThatIsNoneLeavesTheDatabaseOpen) {
 
     host.chosenFile = GetBackupFileName();
     {
-        const FullDisk full(20'000);
+        // The pages that are written at every opening lie before the last one.
+        const FullDisk full(QFileInfo(path).size() - 1);
         RestoreBackup();
     }
     EXPECT_EQ(City(), u"Тверь") << "the disk was full";
@@ -225,6 +330,60 @@ TEST_F(Backup, IsAsPrivateAsItsSourceAndPrunedUnderMonthNames) {
     EXPECT_EQ(QFile::permissions(old), QFile::permissions(path));
     ASSERT_TRUE(DoBackup({.target = folder.filePath(u"Backups/1 Март.mdb"_s), .maxFiles = 1}));
     EXPECT_FALSE(QFile::exists(old));
+}
+
+/// A week with two databases that share a folder for their backups. Each patient has a number of
+/// his own, and must be found in some file after every step.
+TEST_F(Backup, AndRestoresInAnyOrderLoseNoPatient) {
+    Set(u"DbVersion"_s, u"1000"_s);
+    Set(u"BackupFolderMaxFiles"_s, u"3"_s);
+    db.Con().Execute(u"DELETE FROM tblMain"_s);
+    const QString demo = folder.filePath(u"DemoDatabase.mdb"_s);
+    db.CloseConnection();
+    ASSERT_TRUE(QFile::copy(path, demo));
+    Database(demo).Run("DROP TABLE MSysIdentity");
+    messages.answer = true;
+    std::mt19937 random(27);
+    const auto pick = [&](qsizetype count) { return qsizetype(random() % unsigned(count)); };
+    const auto files = [&] {
+        QStringList found;
+        for (const QString& place : {folder.path(), folder.filePath(u"Backups"_s)})
+            for (const QFileInfo& file :
+                 QDir(place).entryInfoList({u"*.mdb"_s, u"*.bak"_s}, QDir::Files))
+                found += file.filePath();
+        return found;
+    };
+
+    QDateTime now({2024, 3, 4}, {9, 0}, Qt::UTC);
+    db.ConnectToDb({.path = path});
+    int patients = 0;
+    for (int step = 0; step < 150; ++step) {
+        clock.Set(now = now.addSecs(3600));
+        const qsizetype choice = pick(10);
+        if (choice < 4) {
+            db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('%1')"_s.arg(++patients));
+        } else if (choice < 7) {
+            // The end of the program, and the next start.
+            if (choice == 4)
+                Set(u"BackupFileFormula"_s, u"FORMAT(NOW, 'dd') & '.mdb'"_s);
+            EXPECT_TRUE(DoBackup());
+            db.ConnectToDb({.path = pick(2) ? path : demo});
+        } else {
+            const QStringList all = files();
+            host.chosenFile = all[pick(all.size())];
+            if (host.chosenFile != db.DbName())
+                RestoreBackup();
+        }
+        ASSERT_TRUE(db.IsOpen());
+        std::set<QString> found;
+        for (const QString& file : files()) {
+            Database database(file, Database::Access::ReadOnly);
+            for (Statement names(database, "SELECT Name FROM tblMain"); names.Step();)
+                found.insert(names.Text(0));
+        }
+        ASSERT_EQ(found.size(), patients) << "step " << step << ", choice " << choice;
+    }
+    EXPECT_EQ(messages.errors, QStringList());
 }
 
 TEST_F(Backup, WithoutANameIsReported) {

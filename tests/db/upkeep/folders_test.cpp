@@ -32,7 +32,7 @@ TEST_F(Folders, NameTheNextBackupByAFormula) {
         QString formula;
         QString file;
     } cases[] = {
-        {{}, u"/data/Backups/2024-03-05.mdb"_s},
+        {{}, u"/data/Backups/База 2024-03-05.mdb"_s},
         {u"'C:\\x\\base 1:2.mdb'"_s, u"/data/Backups/base 1_2.mdb"_s},
         {u"'../../' & FORMAT(NOW, 'hh') & '.mdb'"_s, u"/data/Backups/15.mdb"_s},
         {u"NOSUCH('a')"_s, {}},

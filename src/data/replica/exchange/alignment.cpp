@@ -44,6 +44,31 @@ QString FillerOf(const ColumnDeclaration& column) {
 
 }  // namespace
 
+void CarryRetypedFields(Database& file, Layout& own, const Layout& wanted) {
+    for (MemberTable& table : own) {
+        const MemberTable* newTable = FindTable(wanted, table.id);
+        for (MemberField& field : table.fields) {
+            const MemberField* retyped =
+                newTable && !newTable->Find(field.id) ? FindRetyped(*newTable, field.id) : nullptr;
+            if (!retyped)
+                continue;
+            MemberField carried = *retyped;
+            carried.column.name = field.column.name;
+            // The fields get their final declarations when all rows have arrived.
+            carried.column.notNull = false;
+            file.Run("SAVEPOINT Retyping");
+            try {
+                RetypeInPlace(TableDeclaration::Read(table.name, file), carried.column,
+                              field.column.AdoType(), file);
+                field = carried;
+            } catch (const DbError&) {
+                file.Run("ROLLBACK TO Retyping");
+            }
+            file.Run("RELEASE Retyping");
+        }
+    }
+}
+
 void Alignment::Begin(ConflictLog& conflicts) {
     for (const MemberTable& table : m_own)
         KeepUnseenValues(table, conflicts);

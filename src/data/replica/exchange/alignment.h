@@ -5,11 +5,16 @@
 
 namespace Replica {
 
+/// Changes the fields of a file whose types the set has changed, with their values. They get their
+/// new ids in `own`, the file's layout. The giver may not hold all rows, so their values would be
+/// lost if the fields were made anew. A field stays as it is when a value doesn't fit the new type.
+void CarryRetypedFields(Database& file, Layout& own, const Layout& wanted);
+
 /// Makes the structure of a file like that of a member which has a newer one. The caller holds a
 /// transaction, calls `Begin`, brings in the rows and calls `Finish`.
 class Alignment {
 public:
-    /// The layouts are those of both files before the exchange.
+    /// The layouts are those of both files before the exchange, with the retyped fields carried.
     Alignment(Database& file, const Layout& own, Database& model, const Layout& wanted)
         : m_file(file), m_own(own), m_model(model), m_wanted(wanted) {}
 

@@ -36,10 +36,6 @@ void RequireFittingStructure(const Membership& own, const Membership& given, con
             u"Структура баз данных \"%1\" и \"%2\" менялась независимо: так бывает, когда основную "
             u"реплику восстановили из резервной копии и затем изменили. Синхронизировать их "
             u"нельзя."_s);
-    if (given.type == ReplicaType::Partial)
-        throw refusal(
-            u"Структура частичной реплики \"%1\" новее, чем у \"%2\", но передать её частичная "
-            u"реплика не может. Сначала синхронизируйте \"%2\" с основной репликой."_s);
 }
 
 /// Returns the sorted keys of the giver's rows that meet the filters.
@@ -95,11 +91,13 @@ int Receive(Database& receiver, Connection& giver, const Progress& progress) {
     RequireFittingStructure(own, given, receiver.Path(), giver.Path());
     Seal(receiver);
 
-    const Layout before = ReadLayout(receiver);
+    Layout before = ReadLayout(receiver);
     const Layout layout = ReadLayout(giver.File());
+    const bool isStructureNew = own.history != given.history;
+    if (isStructureNew)
+        CarryRetypedFields(receiver, before, layout);
     ConflictLog conflicts(receiver, layout);
     Alignment alignment(receiver, before, giver.File(), layout);
-    const bool isStructureNew = own.history != given.history;
     if (isStructureNew) {
         alignment.Begin(conflicts);
         for (Filter& filter : own.filters)

@@ -79,6 +79,10 @@ void GiveIds(MemberTable& table, bool isNew) {
     }
 }
 
+qint64 IdAfterRetyping(qint64 fieldId) {
+    return IdOf(QByteArray::number(fieldId));
+}
+
 }  // namespace
 
 const MemberField* MemberTable::Find(qint64 fieldId) const {
@@ -179,15 +183,30 @@ void KeepFieldId(Database& file, const QString& table, const QString& field,
     WriteLayout(file, layout);
 }
 
-qint64 ForgetFieldId(Database& file, const QString& table, const QString& field) {
+qint64 RenewFieldId(Database& file, const QString& table, const QString& field) {
     Layout layout = ReadIds(file);
     const auto known = std::ranges::find(layout, table, &MemberTable::name);
     if (known == layout.end())
         return 0;
-    std::erase_if(known->fields,
-                  [&](const MemberField& each) { return each.column.name == field; });
+    for (MemberField& each : known->fields) {
+        if (each.column.name != field)
+            continue;
+        each.id = IdAfterRetyping(each.id);
+        each.firstDefault = TableDeclaration::Read(table, file).Column(field).Default();
+    }
     WriteLayout(file, layout);
     return known->id;
+}
+
+const MemberField* FindRetyped(const MemberTable& table, qint64 fieldId) {
+    // Several changes may have been made since the last exchange.
+    constexpr int mostChanges = 100;
+    for (int change = 0; change < mostChanges; ++change) {
+        fieldId = IdAfterRetyping(fieldId);
+        if (const MemberField* field = table.Find(fieldId))
+            return field;
+    }
+    return nullptr;
 }
 
 }  // namespace Replica

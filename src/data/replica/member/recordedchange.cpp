@@ -40,7 +40,7 @@ void RecordedChange::NoteRetyped(const QString& table, const QString& field) {
     if (!m_isMaster)
         return;
     Database& file = m_connection.File();
-    MarkRows(file, table, ForgetFieldId(file, table, field), u"1"_s);
+    MarkRows(file, table, RenewFieldId(file, table, field), u"1"_s);
 }
 
 void RecordedChange::Commit() {

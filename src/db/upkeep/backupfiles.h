@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QFileInfoList>
+#include <QString>
+
+// Which backups in a folder belong to which database. Only files are meant here; a server names and
+// replaces its backups itself.
+
+/// Returns where the next backup of a database goes that nobody is asked about. It is the wanted
+/// path, or "… (2).mdb" and so on when another file has that name. Only a backup that the program
+/// made of this database, since it was last restored, is replaced.
+QString PathForBackup(const QString& database, const QString& wanted);
+
+/// Returns why a backup may not replace the file that the user has chosen, or an empty text.
+QString RefuseBackupOver(const QString& chosen, const QString& database);
+
+/// Returns the older backups in the folder of a new one that have names of the same form, the
+/// oldest first. Those of other databases are none, nor are files that people have named.
+QFileInfoList OlderBackups(const QString& newest);
+
+enum class BackupOrigin { SameDatabase, OtherDatabase, Unknown };
+/// Returns whose backup it is. It is unknown for those of older versions.
+BackupOrigin OriginOf(const QString& backup, const QString& database);
+
+/// Returns the latest backup in the folder that may belong to the database, or an empty text.
+QString NewestBackup(const QString& folder, const QString& database);
+
+/// Says which database and which moment a backup holds.
+QString DescribeBackup(const QString& backup);
