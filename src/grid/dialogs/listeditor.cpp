@@ -232,6 +232,11 @@ void ListEditor::BeforeColUpdate(GridColumn& column, const QVariant&, bool& canc
         Warn(problem);
 }
 
+void ListEditor::MouseUp(GridControl&, Qt::MouseButton button, QPoint) {
+    if (button == Qt::LeftButton && m_grid->EditActive() && m_columns[m_grid->Col()].selectsOnClick)
+        m_grid->SetSelection(0, int(m_grid->EditText().size()));
+}
+
 void ListEditor::AfterUpdate(GridControl&) {
     Q_EMIT RowWritten();
     Q_EMIT CurrentChanged();

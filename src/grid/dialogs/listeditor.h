@@ -30,6 +30,8 @@ struct ListColumn {
     bool visible = true;
     /// Shown while the pointer rests on the heading.
     QString tip = {};
+    /// A click that opens a cell selects its text, so that typing replaces it.
+    bool selectsOnClick = false;
 };
 
 /// The editor of a list that a dialog stores as one text: rules, totals, menu items, constants. It
@@ -116,6 +118,7 @@ private:
     void RowResize(GridControl&, bool&) override;
     void FetchCellStyle(GridColumn& column, const QVariant& bookmark, GridStyle& style) override;
     void FetchCellTips(GridColumn& column, int screenRow, QString& text, bool) override;
+    void MouseUp(GridControl&, Qt::MouseButton button, QPoint) override;
     void PostEvent(GridControl&, int) override { Q_EMIT RowHeightChanged(); }
 
     const QList<ListColumn> m_columns;

@@ -49,7 +49,7 @@ QList<ListColumn> FilterColumns() {
         bracket(u"LeftBracket"_s, u"("_s, u"Скобка открывающая"_s),
         {.field = u"Field"_s, .caption = u"Поле"_s, .width = 2300},
         {.field = u"Op"_s, .caption = u"Условие"_s, .width = 1700, .onlyListed = true},
-        {.field = u"Value"_s, .caption = u"Значение"_s, .width = 2500},
+        {.field = u"Value"_s, .caption = u"Значение"_s, .width = 2500, .selectsOnClick = true},
         bracket(u"RightBracket"_s, u")"_s, u"Скобка закрывающая"_s),
     };
 }
