@@ -127,7 +127,7 @@ void CDb::OpenFile(const Opening& opening, int& step) {
     try {
         open();
     } catch (const DbError& error) {
-        if (!DbFile::IsDamaged(file))
+        if (error.kind() != DbError::Kind::Other || !DbFile::IsDamaged(file))
             throw;
         if (step > 1)
             CloseConnection();

@@ -177,11 +177,11 @@ bool MakeReplica(const NewReplica& replica) {
     if (replica.backup)
         DoBackup({.target = isPlain ? LastPlainBackupPath() : QString()});
     const Replica::Options options = OptionsOf(replica);
-    const QStringList tables = GetTablesList(ownTables);
-    const SettingsList settings = db.Settings();
 
     messages.ShowStatus(u"Закрываем текущую базу данных..."_s, 1);
     host.CloseCurrentGrid();
+    const QStringList tables = GetTablesList(ownTables);
+    const SettingsList settings = db.Settings();
     try {
         if (isPlain)
             MakeMaster(db);
