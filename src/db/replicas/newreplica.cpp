@@ -34,9 +34,16 @@ QString ProblemOf(const NewReplica& replica) {
     if (GetRelicaType() == ReplicaType::Partial)
         return u"Из частичной реплики нельзя создать другую реплику: в ней есть не все записи."_s;
     for (size_t i = 0; replica.partial && i < replica.filters.size(); ++i) {
-        if (GetDbObjectType(TableOf(replica.filters[i])) != u"TABLE")
+        const ReplicaFilterRow& filter = replica.filters[i];
+        const QString table = TableOf(filter);
+        if (GetDbObjectType(table) != u"TABLE")
             return u"Фильтр %1: таблица \"%2\" в базе данных не найдена!"_s.arg(
-                QString::number(i + 1), replica.filters[i].table);
+                QString::number(i + 1), filter.table);
+        // Such a filter would leave the table empty in the replica.
+        const QString problem = FilterProblem(
+            {{.field = filter.field, .op = filter.op, .value = filter.value}}, table, {});
+        if (!problem.isEmpty())
+            return u"Фильтр %1: %2"_s.arg(QString::number(i + 1), problem);
     }
     return {};
 }

@@ -129,7 +129,8 @@ TEST_F(ShownFilters, EnterGoesOnUnlessTheCellIsRefused) {
         {u"F2 Enter"_s, u"Value"_s, u"Born|=|05.03.1960"_s},
         {u"'октябрь 2026' Enter"_s, u"Value"_s, u"Born|=|05.03.1960"_s},
         {u"Esc Shift+Tab 'похоже' Enter"_s, u"Op"_s, u"Born|=|05.03.1960"_s},
-        {u"Esc '<>' Enter 'вчера' Enter"_s, u"Value"_s, u"Born|<>|Вчера"_s},
+        // The first Esc closes the list.
+        {u"Esc Esc '<>' Enter 'вчера' Enter"_s, u"Value"_s, u"Born|<>|Вчера"_s},
     };
     for (const auto& each : cases) {
         Do(each.keys);

@@ -129,8 +129,11 @@ TEST_F(ReportDesigner, MarkersGetRowsWhoseValuesOutliveAnEditOfTheText) {
     EXPECT_TRUE(Page().contains(u"Анна"));
     EXPECT_FALSE(Page().contains(u"Вера"));
 
+    // A click opens the value, and what is typed then replaces it.
+    user.Click(CellOf(Part<GridControl>("grdFilters"), 0, u"Value"_s));
+    user.Type(u"Ржев\t"_s);
     TypeSql(sql + u" AND ID > <FILTER2>"_s);
-    EXPECT_EQ(FilterRowsToText(Saved().filters), u"|-1|||City|=|Старица|~|-1|||ID|=||");
+    EXPECT_EQ(FilterRowsToText(Saved().filters), u"|-1|||City|=|Ржев|~|-1|||ID|=||");
 }
 
 TEST_F(ReportDesigner, AStatementThatWritesIsNeitherRunNorStored) {
