@@ -143,7 +143,7 @@ bool frmDetails::Write() {
         return true;
 
     // The change may have put the record out of the user's reach.
-    m_mayWrite = MayChange(DbTable(), saved.key);
+    m_mayWrite = MayOffer([&] { return MayChange(DbTable(), saved.key); });
     m_record.LoadSaved(saved.key);
     ShowRecordState();
     if (saved.followUp.listsChanged && m_host)

@@ -88,7 +88,7 @@ void SubTablePage::Prepare() {
         m_problem->ShowProblem(problem);
         m_state = problem.isEmpty() ? State::Ready : State::Broken;
     } catch (const DbError& error) {
-        ShowReadError(error.Text());
+        ShowReadError(error);
     }
 }
 
@@ -137,6 +137,7 @@ SubTablePage* SubTablePage::Of(const GridControl& grid) {
 }
 
 void SubTablePage::ShowRecord() {
+    m_readAgain.stop();
     if (m_state == State::New && m_above.Grid().DataSource())
         Prepare();
     if (m_state == State::Ready)
@@ -178,13 +179,17 @@ void SubTablePage::Read() {
             ShowSortMarks();
         m_problem->ShowProblem(GetRecordRulesProblem(DbTable()));
     } catch (const DbError& error) {
-        ShowReadError(error.Text());
+        ShowReadError(error);
     }
     const bool isFirst = !grdSub->HasDataColumns();
     const HoldEvents hold(*grdSub);
     const QVariant place = grdSub->Bookmark();
-    if (!ShowRows(rows))
-        return;
+    try {
+        if (!ShowRows(rows))
+            return;
+    } catch (const DbError& error) {
+        return ShowReadError(error);
+    }
     SetRights();
     EnableButtons();
     if (!rows)
@@ -206,6 +211,7 @@ void SubTablePage::ReadSorted() {
 
 void SubTablePage::Forget() {
     m_totalsDelay.stop();
+    m_readAgain.stop();
     if (grdSub->DataSource())
         ShowRows(nullptr);
 }

@@ -79,6 +79,7 @@ private:
     QString RowsSql() override;
     QString SimplerRowsSql() override;
     void ReadSorted() override;
+    void ReadAgain() override { ShowRecord(); }
     void AdjustColumns() override;
 
     // Editing the rows, and the buttons beside them (subtableediting.cpp).
