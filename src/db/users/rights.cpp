@@ -269,6 +269,11 @@ bool IsGuest() {
     return CDb::Instance().UserRole() == CDb::guestRole;
 }
 
+bool SeesEverything() {
+    return std::ranges::count(Rules().fields, hidden, &FieldPermissionRule::permission) == 0 &&
+           std::ranges::count(Rules().records, hidden, &RecordPermissionRule::permission) == 0;
+}
+
 Permission FieldPermission(const QString& table, const QString& field) {
     if (IsAdministrator())
         return Permission::Unset;

@@ -29,6 +29,9 @@ void LoadPermissions();
 bool IsAdministrator();
 bool IsGuest();
 
+/// Returns whether no rule hides a field or a record from the user.
+bool SeesEverything();
+
 // Reading.
 
 /// Besides the rules on its own name, a column is hidden when a field that it merely shows is,
