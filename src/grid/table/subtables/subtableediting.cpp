@@ -137,8 +137,10 @@ void SubTablePage::DeleteRows() {
     const qint64 position = grdSub->DataSource()->AbsolutePosition();
     if (m_definition.isManyToMany)
         Unlink();
-    else if (DeleteSelectedRows(*grdSub))
+    else if (DeleteSelectedRows(*grdSub)) {
         ShowRecord();
+        ShowChangeAbove();
+    }
     // The row behind it.
     if (const std::shared_ptr<Recordset> rows = grdSub->DataSource(); CountRecords(rows.get()) > 0)
         rows->SetAbsolutePosition(std::min(position, rows->RecordCount()));
@@ -219,11 +221,17 @@ void SubTablePage::RowWritten(bool othersChanged) {
     ShowTotalsNow();
     Q_EMIT PlaceChanged();
     if (!othersChanged)
-        return;
+        return ShowChangeAbove();
     // What they show of the record at once; the rest when the user is done here.
     m_above.Grid().Refresh();
     m_recordsChanged = true;
     grdSub->PostMsg(recordsChanged);
+}
+
+/// The record above may show the date of its last row here, or their number.
+void SubTablePage::ShowChangeAbove() {
+    if (m_above.Table().identity.sql.contains(m_table.identity.baseTable, Qt::CaseInsensitive))
+        m_above.Grid().Refresh();
 }
 
 void SubTablePage::TellRecordsChanged() {

@@ -93,6 +93,7 @@ private:
     RecordLinks LinksOfRecordAbove() const;
     void Link();
     void Unlink();
+    void ShowChangeAbove();
     void TellRecordsChanged();
 
     bool TakesTyping(bool inNewRow) const override;
