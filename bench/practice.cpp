@@ -151,9 +151,6 @@ bool MeasureTick(CDb& db, PlainSqlite& plain) {
     const auto plainTick = [&] {
         plain.Run("BEGIN");
         plain.Run("UPDATE tblExams SET Paid = -1 - Paid WHERE ID = 1");
-        plain.Run(
-            "UPDATE tblMain SET LastVisit = (SELECT MAX(ExamDate) FROM tblExams "
-            "WHERE PatientID = 1) WHERE ID = 1");
         plain.Run("COMMIT");
     };
     const auto reload = [&] {

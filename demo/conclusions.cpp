@@ -140,7 +140,7 @@ Package Demo::CardConclusion() {
                      {u"Полис ОМС"_s, u"{PolicyNumber}"_s},
                      {u"Группа крови"_s, u"{BloodGroup}"_s},
                      {u"Аллергия"_s, u"{Allergies}"_s},
-                     {u"Последний осмотр"_s, u"{LastVisit}"_s}});
+                     {u"Последний осмотр"_s, u"{LastVisitCalc}"_s}});
     letter.AddSection(u"Диагнозы"_s, u"{tblDiagnoses_IcdCode_DiagnosisName}"_s, {.size = 9});
     letter.AddSection(u"Заключения врачей"_s, u"{qdfConclusions_Дата_Врач_Заключение}"_s,
                       {.size = 9});

@@ -89,11 +89,6 @@ QHash<const Patient*, QByteArray> TakePhotos(const std::vector<Patient>& patient
     return photos;
 }
 
-QVariant LastVisit(const Patient& patient) {
-    const auto last = std::ranges::max_element(patient.exams, {}, &Exam::time);
-    return last == patient.exams.end() ? QVariant() : last->time;
-}
-
 void FillPatients(Connection& connection, const std::vector<Patient>& patients, QDate today) {
     const auto photos = TakePhotos(patients, today);
     TableWriter patientRows(connection, u"tblMain"_s);
@@ -118,7 +113,6 @@ void FillPatients(Connection& connection, const std::vector<Patient>& patients, 
                          {u"Observed"_s, patient.isObserved},
                          {u"Archived"_s, patient.isArchived},
                          {u"Registered"_s, Day(patient.registered)},
-                         {u"LastVisit"_s, LastVisit(patient)},
                          {u"Remarks"_s, patient.remarks},
                          {u"PhotoPic"_s, photo.isEmpty() ? QVariant() : photo}});
         for (const Illness* illness : patient.illnesses)

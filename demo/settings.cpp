@@ -1,7 +1,4 @@
-#include "data/dberror.h"
-#include "data/recordset.h"
 #include "db/cdb.h"
-#include "db/rows/formstate.h"
 #include "demo/storedreports.h"
 #include "demo/structure.h"
 #include "demo/tableplan.h"
@@ -9,7 +6,6 @@
 #include "demo/toolbar.h"
 #include "sql/filters/filterrows.h"
 #include "util/product.h"
-#include "util/values/adotype.h"
 
 #include <QStringBuilder>
 #include <QStringList>
@@ -31,25 +27,6 @@ QString RowsText(const Plans& plans, const Fields& fields) {
     for (const auto& plan : plans)
         rows += QStringList(fields(plan)).join(u'|');
     return rows.join(u'\r');
-}
-
-QString TriggersText(const std::vector<TriggerPlan>& triggers) {
-    if (triggers.empty())
-        return {};
-    Recordset rows;
-    rows.AppendField(u"TurnOn"_s, Ado::Boolean);
-    for (const QString& field : {u"When"_s, u"Field"_s, u"OperationType"_s, u"Sql"_s})
-        rows.AppendField(field, Ado::VarChar);
-    rows.Open();
-    for (const TriggerPlan& trigger : triggers) {
-        rows.AddNew();
-        rows.Fields(u"TurnOn"_s).SetValue(true);
-        rows.Fields(u"When"_s).SetValue(trigger.when.toString());
-        rows.Fields(u"OperationType"_s).SetValue(u"SQL"_s);
-        rows.Fields(u"Sql"_s).SetValue(trigger.sql.toString());
-        rows.Update();
-    }
-    return RecordsetToXml(&rows, {.recordTag = u"Trigger"_s, .withDeclaration = true});
 }
 
 const TablePlan& PlanOf(QStringView shown) {
@@ -124,7 +101,6 @@ public:
         Set(table + u".Totals"_s, RowsText(plan.totals, [&](const Total& total) {
                 return QStringList{CaptionOf(plan, total.column), total.operation.toString()};
             }));
-        Set(table + u".Triggers"_s, TriggersText(plan.triggers));
         Set(table + u".TreeLevels"_s, RowsText(plan.treeLevels, [](QStringView field) {
                 return QStringList{field.toString(), u"Ascending"_s, u"FromTable"_s};
             }));

@@ -58,7 +58,7 @@ constexpr FieldPlan doctorName = {.name = u"DoctorNameCalc",
 
 /// Patients under a doctor, a town or a diagnosis.
 const Layout patientColumns = {
-    {u"FullNameCalc", 3300}, {u"AgeCalc", 840}, {u"Phone", 1900}, {u"LastVisit", 1560}};
+    {u"FullNameCalc", 3300}, {u"AgeCalc", 840}, {u"Phone", 1900}, {u"LastVisitCalc", 1560}};
 
 TablePlan Doctors() {
     return {
@@ -248,11 +248,6 @@ std::vector<FieldPlan> PatientFields() {
          .type = date,
          .format = u"dd.MM.yyyy",
          .defaultValue = u"Текущая дата"},
-        {.name = u"LastVisit",
-         .caption = u"Последний осмотр",
-         .type = date,
-         .description = u"Меняется сама, когда записывают осмотр",
-         .format = u"dd.MM.yyyy"},
         {.name = u"Remarks", .caption = u"Примечание", .type = longText, .wrapText = true},
         {.name = u"PhotoPic", .caption = u"Фото", .type = picture},
 
@@ -264,6 +259,10 @@ std::vector<FieldPlan> PatientFields() {
          .description = u"Полных лет на сегодня",
          .formula = u"Year(Date()) - Year([BirthDate]) - IIf(Month([BirthDate]) * 100 + "
                     u"Day([BirthDate]) > Month(Date()) * 100 + Day(Date()), 1, 0)"},
+        {.name = u"LastVisitCalc",
+         .caption = u"Последний осмотр",
+         .format = u"dd.MM.yyyy",
+         .formula = u"(SELECT MAX(ExamDate) FROM tblExams WHERE tblExams.PatientID = tblMain.ID)"},
         {.name = u"DoctorNameCalc",
          .caption = u"Лечащий врач",
          .otherTable = u"tblDoctors",
@@ -311,7 +310,7 @@ TablePlan Patients() {
               .linkTable = diagnosisLinks,
               .columns = {{u"IcdCode", 960}, {u"DiagnosisName", 5800}, {u"DiseaseClass", 3600}}}},
         .columns = {{u"FullNameCalc", 3300}, {u"AgeCalc", 840},         {u"City", 1500},
-                    {u"Phone", 1900},        {u"DoctorNameCalc", 1600}, {u"LastVisit", 1560},
+                    {u"Phone", 1900},        {u"DoctorNameCalc", 1600}, {u"LastVisitCalc", 1560},
                     {u"Observed", 900},      {u"CardNumber", 900},      {u"LastName", 1500},
                     {u"FirstName", 1300},    {u"MiddleName", 1500},     {u"Gender", 1000},
                     {u"BirthDate", 1300},    {u"Address", 3000},        {u"PolicyNumber", 1900},
@@ -326,17 +325,10 @@ TablePlan Patients() {
                    u"LastName FirstName MiddleName Gender BirthDate CardNumber "
                    u"City Address Phone PolicyNumber DoctorNameCalc BloodGroup "
                    u"PhotoPic Allergies"},
-                  {u"Наблюдение", u"Registered LastVisit AgeCalc Observed Archived Remarks"}}},
+                  {u"Наблюдение", u"Registered LastVisitCalc AgeCalc Observed Archived Remarks"}}},
         .hidingRules = {{u"Archived", u"Observed"}},
     };
 }
-
-/// Leaves the patient alone when the date stays: in a replica set every write of a row can
-/// conflict.
-constexpr QStringView rememberVisit =
-    u"UPDATE tblMain SET LastVisit = (SELECT MAX(ExamDate) FROM tblExams WHERE PatientID = "
-    u"<PatientID>) WHERE ID = <PatientID> AND (LastVisit IS NULL OR LastVisit <> (SELECT "
-    u"MAX(ExamDate) FROM tblExams WHERE PatientID = <PatientID>))";
 
 TablePlan Exams() {
     return {
@@ -375,10 +367,10 @@ TablePlan Exams() {
                  .foreignKey = u"ExamTypeID"},
                 doctorName,
             },
+        // It finds a patient's last examination at once.
+        .indexes = {u"PatientID, ExamDate"},
         .colourRules = {{u"BackColor", pink, u"Paid", u"=", u"Нет"}},
         .totals = {{u"PatientNameCalc", count}, {u"Price", sum}, {u"Price", average}},
-        // A column that asked for it in the view of patients would close that view for editing.
-        .triggers = {{u"WhenInsert", rememberVisit}, {u"WhenUpdate", rememberVisit}},
         .treeLevels = {u"DoctorNameCalc", u"ExamNameCalc"},
         .treeWidth = 4800,
         .filters = {{u"ExamDate", u"=", u"Прошлый месяц"}, {u"Paid", u"=", u"Нет"}},

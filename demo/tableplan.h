@@ -53,12 +53,6 @@ struct Total {
     QStringView operation;
 };
 
-/// A statement that runs when the program adds or changes a record.
-struct TriggerPlan {
-    QStringView when;
-    QStringView sql;
-};
-
 struct ColumnPlan {
     QStringView field;
     int width;  ///< in twips
@@ -113,7 +107,6 @@ struct TablePlan {
 
     std::vector<ColourRule> colourRules = {};
     std::vector<Total> totals = {};
-    std::vector<TriggerPlan> triggers = {};
     std::vector<QStringView> treeLevels = {};
     bool treeVisible = false;
     int treeWidth = 0;  ///< in twips; 0 as usual

@@ -27,7 +27,7 @@ constexpr Button everydayButtons[] = {
     {u"Preview", u"Предварительный просмотр", u"Ctrl+Shift+P"},
 };
 
-/// For a table whose filters are filled in and wait to be switched on.
+/// They have captions in a table whose filters are filled in and wait to be switched on.
 constexpr Button switchButtons[] = {
     {u"FiltersCheck", u"Включить все фильтры", u"F8", u"Включить"},
     {u"FiltersUncheck", u"Выключить все фильтры", u"Shift+F8", u"Выключить"},
@@ -55,8 +55,11 @@ QString Demo::ToolbarText(const TablePlan& plan) {
     for (const Button& button : everydayButtons)
         records += RecordOf(button, true);
     const bool hasFiltersOff = !std::ranges::all_of(plan.filters, &FilterPlan::turnOn);
-    for (const Button& button : switchButtons)
-        records += RecordOf(button, hasFiltersOff);
+    for (Button button : switchButtons) {
+        if (!hasFiltersOff)
+            button.caption = {};
+        records += RecordOf(button, true);
+    }
     for (const Button& button : hiddenButtons)
         records += RecordOf(button, false);
     int number = 0;

@@ -96,6 +96,11 @@ void ShowErrorMessage(const QString& place, const std::exception& exception,
         last.text = text;
         if (error.kind == DbError::Kind::Duplicate)
             TellDuplicate(error);
+        else if (error.kind == DbError::Kind::Locked)
+            // No fault either: a colleague's long save ends by itself.
+            Messages::Installed().ShowMessage(
+                error.description + u"\n\nПовторите действие через несколько секунд."_s,
+                Messages::Icon::Warning);
         else
             TellFailure(text + CommandOf(error), error, report.suffix);
         last.closed.start();

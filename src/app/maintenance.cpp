@@ -6,6 +6,7 @@
 #include "db/tables/tables.h"
 #include "db/upkeep/backup.h"
 #include "db/upkeep/compaction.h"
+#include "db/upkeep/dailybackup.h"
 #include "db/upkeep/folders.h"
 #include "util/messages.h"
 #include "util/text/dates.h"
@@ -28,7 +29,7 @@ bool IsOn(const QString& setting) {
 
 /// Its name and settings are in the database, which the backup finds closed.
 std::optional<BackupOptions> PlanBackup() {
-    if (!IsOn(u"DoBackup"_s))
+    if (!IsOn(u"DoBackup"_s) || !IsBackupDue())
         return {};
     return BackupOptions{.database = CDb::Instance().DbName(),
                          .target = GetBackupFileName(),
@@ -74,8 +75,9 @@ void Maintain() {
             CompactDb({.reconnect = false});
     });
     if (backup &&
-        (!asksFirst || Messages::Installed().AskYesNo(u"Создать резервную копию базы данных?"_s)))
-        DoBackup(*backup);
+        (!asksFirst || Messages::Installed().AskYesNo(u"Создать резервную копию базы данных?"_s)) &&
+        DoBackup(*backup))
+        NoteBackup(backup->database);
 }
 
 }  // namespace

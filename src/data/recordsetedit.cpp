@@ -122,17 +122,20 @@ void Recordset::Private::Save() {
     ForgetUnchanged();
     // Works on copies, since the guard may look at the edit, and a failed save must leave it as it
     // was.
-    const RowChanges changes = pending.changes;
+    RowChanges changes = pending.changes;
     const PackedRow read = pending.read;
     quint32 row = isNew ? 0 : order.Row(place);
     if (isNew || !changes.empty()) {
         const QScopedValueRollback saving(isSaving, true);
         const auto forget = qScopeGuard([this] { pending.written.reset(); });
-        const auto before = [this, isNew] {
+        const auto before = [&] {
             if (guard && !isNew && !ReadAnew())
                 throw DbError::RowGone();
+            const QScopedValueRollback preparing(isPreparing, isNew);
             if (guard)
                 guard->WritingRow();
+            if (isNew)
+                changes = pending.changes;
         };
         const auto after = [this](const PackedRow& now) {
             pending.written = now;
@@ -227,7 +230,7 @@ QVariant Recordset::Private::OriginalValue(int column) const {
 }
 
 void Recordset::Private::SetValue(int column, const QVariant& value) {
-    if (isSaving)
+    if (isSaving && !isPreparing)
         throw DbError::Reentrance();
     if (!IsOpen() || size_t(column) >= Columns().size())
         throw NoRow();
@@ -247,7 +250,9 @@ void Recordset::Private::SetValue(int column, const QVariant& value) {
     pending.read = read;
     if (pending.mode == NoEdit)
         pending.mode = EditInProgress;
-    Q_EMIT q->RowChanged(Position());
+    // Nothing is shown inside a transaction.
+    if (!isPreparing)
+        Q_EMIT q->RowChanged(Position());
 }
 
 void Recordset::Private::ShowValue(int column, const QVariant& value) {

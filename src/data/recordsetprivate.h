@@ -98,6 +98,8 @@ struct Recordset::Private final : RowViewer {
     RecordsetGuard* guard = nullptr;
     bool isAsking = false;
     bool isSaving = false;
+    /// True while the guard may still change a new row, inside the transaction that adds it.
+    bool isPreparing = false;
     /// Increases when another row becomes the current one and when an edit ends.
     quint64 stay = 1;
 

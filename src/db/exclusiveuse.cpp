@@ -24,5 +24,18 @@ bool HasExclusiveUse(const QString& work, const QString& title) {
 
 QString ExclusiveUseRefusal(const QString& work) {
     return u"Для %1 необходим монопольный доступ. Недопустимо выполнять данную операцию, если БД "
-           u"используется другими пользователями. Операция отменена."_s.arg(work);
+           u"используется другими пользователями. Операция отменена."_s.arg(work) +
+           u"\n\n"_s + TellOtherUsers();
+}
+
+QString TellOtherUsers() {
+    CDb& db = CDb::Instance();
+    QStringList names;
+    for (const int id : db.ConcurrentUsers())
+        if (id != db.UserID())
+            names += db.GetUserNameByID(id);
+    names.removeAll(QString());
+    if (names.isEmpty())
+        return u"База открыта ещё в одной программе, возможно, на другом компьютере."_s;
+    return u"Сейчас с базой работают: %1."_s.arg(names.join(u", "));
 }

@@ -8,5 +8,8 @@ bool IsAloneInDatabase();
 /// Returns the same, and otherwise shows a message that the work, such as "изменения структуры
 /// БД", can't be done now.
 bool HasExclusiveUse(const QString& work, const QString& title);
-/// Returns the text that tells him so.
+/// Returns the text that tells him so, with the names of those who are in.
 QString ExclusiveUseRefusal(const QString& work);
+/// Returns a sentence that names the other users of the database. Whoever works without signing in,
+/// or under this user's own name, can't be named.
+QString TellOtherUsers();

@@ -56,6 +56,28 @@ TEST_F(Maintenance, IsLeftOutWhenNotWanted) {
     EXPECT_EQ(LastCompact(), u"2026-12-26");
 }
 
+TEST_F(Maintenance, BacksUpOnceADayAtTheExitOfAUserWhoMaySeeAll) {
+    const struct {
+        int day;
+        QString recordRules;
+        int copies;
+    } exits[] = {{26, u"tblMain|City|=|Ржев|NO"_s, 0},
+                 {26, u"tblMain|City|=|Ржев|RO"_s, 1},
+                 {26, {}, 0},
+                 {27, {}, 1}};
+    for (const auto& [day, recordRules, copies] : exits) {
+        clock.Set(QDateTime({2026, 12, day}, {18, 0}, Qt::UTC));
+        db.SetMultiuserOn(true);
+        db.SetUser({.id = 2, .role = CDb::userRole.toString()});
+        db.SetPermissions(PermissionRules::FromText({}, recordRules));
+        CloseDatabase(true);
+        EXPECT_EQ(Backups().size(), copies) << day << ' ' << recordRules.toStdString();
+        for (const QString& copy : Backups())
+            QFile::remove(dataFolder.filePath(u"Backups/"_s + copy));
+        db.Con().Open(path);
+    }
+}
+
 TEST_F(Maintenance, KeepsAllBackupsWhenNoneMayGo) {
     db.StoreSetting(u"BackupFolderMaxFiles"_s, u"0"_s, u"30"_s);
     for (int day = 1; day <= 32; ++day) {

@@ -118,6 +118,8 @@ TEST_F(DemoDatabase, BelongsToThisProgramAndNeedsNoUpgrade) {
 
 TEST_F(DemoDatabase, KeepsToTheRulesForTablesAndFields) {
     for (const CatalogueTable& table : db.Cat().Tables()) {
+        if (table.type == u"SYSTEM TABLE")
+            continue;
         SCOPED_TRACE(table.name.toStdString());
         const bool isLinkTable = table.name.contains(u'_');
         const std::vector<FieldShape> fields = FieldsOf(table.name);
@@ -280,7 +282,7 @@ TEST_F(DemoDatabase, IsAPracticeWithPatientsAndThreeYearsOfWork) {
         {"examinations", u"tblExams"_s, 1800, 2300},
         {"conclusions", u"tblConclusions"_s, 1200, 2300},
         {"photographs", u"tblMain WHERE PhotoPic IS NOT NULL"_s, 10, 40},
-        {"patients never examined", u"tblMain WHERE LastVisit IS NULL"_s, 0, 0},
+        {"patients never examined", u"qdfMain WHERE LastVisitCalc IS NULL"_s, 0, 0},
         {"patients without a name",
          u"tblMain WHERE LastName = '' OR FirstName = '' OR MiddleName = ''"_s, 0, 0},
         {"women with a man's patronymic",

@@ -82,7 +82,7 @@ struct Level {
     /// True when FROM contains something other than a stored table, such as a view with groups or a
     /// UNION.
     bool derived = false;
-    /// True when FROM contains a sub-select, or a shown column is calculated by one.
+    /// True when FROM contains a sub-select.
     bool subselects = false;
 };
 
@@ -200,7 +200,5 @@ private:
 
 /// Returns whether the expression contains a sub-select.
 bool HasSubselect(const Expression& expression);
-/// Returns whether a sub-select calculates one of the columns, also inside a view.
-bool ShowsSubselect(const std::vector<Column>& items);
 
 }  // namespace Jet

@@ -143,7 +143,6 @@ From Builder::ViewFrom(const QString& name, const Query& query, Scope* outer, Le
     From from = BuildFrom(*select.from, outer, level);
     Scope scope{&from.places, outer, &select};
     Place place{name, BuildItems(select, scope)};
-    level.subselects = level.subselects || ShowsSubselect(place.columns);
     scope.outputs = place.columns;
     if (select.where)
         from.conditions.push_back(Truth(Write(*select.where, scope)));
@@ -174,7 +173,7 @@ From Builder::JoinFrom(const Source& source, Scope* outer, Level& level) {
     From left = BuildFrom(source.sides[0], outer, level);
     const bool hadSubselects = level.subselects;
     From right = BuildFrom(source.sides[1], outer, level);
-    // What a joined view calculates counts only where it is shown.
+    // What a joined view selects from doesn't matter: its rows are only looked up.
     if (source.sides[1].kind != Source::Kind::Subselect)
         level.subselects = hadSubselects;
     if (source.join == Source::Join::Full) {

@@ -89,11 +89,6 @@ std::optional<int> ItemNumber(const Expression& expression, size_t items) {
 
 }  // namespace
 
-bool ShowsSubselect(const std::vector<Column>& items) {
-    return std::any_of(items.begin(), items.end(),
-                       [](const Column& item) { return item.value.sql.contains("(SELECT "); });
-}
-
 QByteArray Block::Text(const std::vector<QByteArray>& selected) const {
     const QByteArray select = (distinct ? "SELECT DISTINCT " : "SELECT ") + Joined(selected);
     QByteArray text;
@@ -126,7 +121,6 @@ Block Builder::BuildSelect(const Select& select, const std::vector<SortItem>& or
     block.aggregate = !select.groupBy.empty() || select.having;
     for (const SelectItem& item : select.items)
         block.aggregate = block.aggregate || HasTotal(item.expression);
-    block.level.subselects = block.level.subselects || ShowsSubselect(block.items);
 
     scope.loose = nullptr;
     std::vector<QByteArray> conditions =

@@ -172,15 +172,16 @@ quint32 KeysetRows::Add(const RowChanges& changes, const SaveHooks& hooks) {
     const Jet::SourceTable& table = m_reader->Sources().front();
     if (table.determined)
         throw DbError::ReadOnly();
-    RowWriter::Values values;
-    for (const auto& [column, value] : changes)
-        values.emplace_back(Columns()[column].field, value);
-
     Connection& connection = m_reader->GetConnection();
     qint64 identity = 0;
     const auto tellKey = qScopeGuard([&] { connection.SetIdentity(identity); });
     Transaction transaction(connection);
+    // It may still change what is written.
     hooks.before();
+    RowWriter::Values values;
+    for (const auto& [column, value] : changes)
+        values.emplace_back(Columns()[column].field, value);
+
     std::vector<qint64> keys(m_keys.Width(), RowKeys::none);
     keys.front() = m_writer->Insert(table.name, values);
     const auto& columns = Catalogue(connection).FindTable(table.name)->columns;

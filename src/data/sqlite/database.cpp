@@ -20,8 +20,9 @@ namespace {
 
 // All times are in milliseconds.
 constexpr int busyTimeout = 5000;
-// After a wait without success, locks fail at once for this time, so that saving one record waits
-// only once. It must be longer than hashing a password takes on a busy machine.
+// After a wait without success, locks fail at once until none was asked for during this time, so
+// that saving one record waits only once, and windows can look regularly whether the file is free.
+// It must be longer than hashing a password takes on a busy machine.
 constexpr int pauseBetweenWaits = 3000;
 constexpr int longestSleep = 50;
 
@@ -168,8 +169,10 @@ void Database::SetQueryOnly(bool on) noexcept {
 }
 
 bool Database::WaitForLock(int tries) {
-    if (!m_nextWait.hasExpired())
+    if (!m_nextWait.hasExpired()) {
+        m_nextWait.setRemainingTime(pauseBetweenWaits);
         return false;
+    }
     if (tries == 0)
         m_waitEnds.setRemainingTime(busyTimeout);
     if (m_waitEnds.hasExpired()) {

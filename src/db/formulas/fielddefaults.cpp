@@ -14,6 +14,10 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+QString StoredDefault(const QString& table, const QString& field) {
+    return CDb::Instance().GetDbSetting(table + u'.' + field + u".DefaultValue"_s);
+}
+
 /// One more than the number in the row that the order puts last; 1 in an empty table.
 QString NextNumber(const QString& table, const QString& field, const QString& order) {
     return Quietly(QString(), [&] {
@@ -63,12 +67,13 @@ const std::vector<Keyword>& Keywords() {
 
 }  // namespace
 
-bool IsRunningNumber(const QString& defaultValue) {
-    return defaultValue == u"Предыдущее плюс один" || defaultValue == u"Максимальное плюс один";
+bool HasRunningNumber(const QString& table, const QString& field) {
+    const QString value = StoredDefault(table, field);
+    return value == u"Предыдущее плюс один" || value == u"Максимальное плюс один";
 }
 
 QString GetDefaultValue(const QString& table, const QString& field, const RecordView* view) {
-    const QString value = CDb::Instance().GetDbSetting(table + u'.' + field + u".DefaultValue"_s);
+    const QString value = StoredDefault(table, field);
     for (const Keyword& keyword : Keywords()) {
         if (value == keyword.word)
             return keyword.value(table, field);

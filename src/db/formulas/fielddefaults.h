@@ -10,5 +10,6 @@
 QString GetDefaultValue(const QString& table, const QString& field,
                         const RecordView* view = nullptr);
 
-/// Returns whether a default, as it is stored, continues the numbers of the other records.
-bool IsRunningNumber(const QString& defaultValue);
+/// Returns whether the field's default continues the numbers of the other records. Such a number is
+/// only proposed: `RowSave` renews it when the record is written.
+bool HasRunningNumber(const QString& table, const QString& field);

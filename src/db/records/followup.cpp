@@ -31,6 +31,7 @@ std::vector<TriggerRun::Rename> ChangedLinks(const RecordChange& change,
 
 void FollowUp::Append(const FollowUp& other) {
     Unite(failures, other.failures);
+    Unite(renewedNumbers, other.renewedNumbers);
     listsChanged |= other.listsChanged;
     changedLinks.insert(changedLinks.end(), other.changedLinks.begin(), other.changedLinks.end());
 
@@ -57,7 +58,19 @@ FollowUp RunFollowUp(const RecordChange& change, const TableSettings& settings) 
     return followUp;
 }
 
+bool TellRenewedNumbers(const FollowUp& followUp) {
+    if (followUp.renewedNumbers.isEmpty())
+        return false;
+    // Long enough to correct what stands on paper already.
+    constexpr double seconds = 15;
+    Messages::Installed().ShowNotice(
+        u"Номер уже занят коллегой, записан следующий. "_s + followUp.renewedNumbers.join(u", "),
+        seconds);
+    return true;
+}
+
 bool FinishFollowUp(const FollowUp& followUp) {
+    TellRenewedNumbers(followUp);
     if (!followUp.failures.isEmpty())
         Messages::Installed().ShowMessage(
             u"Запись сохранена.\n\n"_s + followUp.failures.join(u"\n\n"), Messages::Icon::Warning);

@@ -13,6 +13,9 @@ struct FollowUp {
     std::vector<TriggerRun::Rename> changedLinks;
     /// A value was added to a field's own list, so the table's settings must be read again.
     bool listsChanged = false;
+    /// The proposed numbers that a colleague had used before the record was saved, each with its
+    /// caption and the new number.
+    QStringList renewedNumbers;
     /// One sentence for the user about each history entry or list addition that was not written.
     QStringList failures;
 
@@ -25,6 +28,10 @@ struct FollowUp {
 /// transaction, when the record is written and `change` has its key. A step that fails does not
 /// undo the record; `FinishFollowUp` reports it.
 FollowUp RunFollowUp(const RecordChange& change, const TableSettings& settings);
+
+/// Shows a notice that names the renewed numbers, and returns false when there are none.
+/// `FinishFollowUp` does so too, but whoever then reads the rows again covers it by his own status.
+bool TellRenewedNumbers(const FollowUp& followUp);
 
 /// Renames and opens files and shows what failed. Call it after the commit. Returns true when
 /// triggers have run, so that rows on screen may be out of date.

@@ -1,5 +1,6 @@
 #include "db/records/rowsave.h"
 
+#include "db/formulas/fielddefaults.h"
 #include "db/passwords.h"
 #include "db/records/confidential.h"
 #include "db/settings/tablesettings.h"
@@ -123,8 +124,28 @@ RowSave::RowSave(SaveTarget target, Recordset& rows) : m_target(std::move(target
     }
 }
 
+void RowSave::RenewNumbers() {
+    for (int i = 0; i < m_rows.FieldCount(); ++i) {
+        Field& field = m_rows.Fields(i);
+        const QString name = field.Name();
+        const bool isLink = m_target.parent && m_target.parent->linkField == name;
+        if (!field.IsAutomatic() || isLink || !HasRunningNumber(m_target.table, name))
+            continue;
+        const QString shown = Values::ToText(field.Value());
+        const QString next = GetDefaultValue(m_target.table, name);
+        if (next.isEmpty() || next == shown)
+            continue;
+        field.SetValue(next);
+        field.MarkAutomatic();
+        m_renewedNumbers +=
+            u"%1: %2 (вместо %3)"_s.arg(CaptionOf(m_target.table, name), next, shown);
+    }
+}
+
 void RowSave::BeforeWrite() {
     const bool isNew = m_rows.EditMode() == Recordset::NewRow;
+    if (isNew)
+        RenewNumbers();
     for (int i = 0; i < m_rows.FieldCount(); ++i) {
         const Field& field = m_rows.Fields(i);
         if (!field.IsChanged())
@@ -154,7 +175,7 @@ FollowUp RowSave::AfterWrite() {
     // All are read before the first trigger runs, which may change or delete the row.
     for (RecordChange& change : m_changes)
         TakeWrittenRow(change, m_rows);
-    FollowUp followUp;
+    FollowUp followUp{.renewedNumbers = m_renewedNumbers};
     for (const RecordChange& change : m_changes) {
         const bool hasSettings = m_target.settings && change.table == m_target.table;
         followUp.Append(hasSettings ? RunFollowUp(change, *m_target.settings)

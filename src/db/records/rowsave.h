@@ -42,15 +42,21 @@ public:
 
     /// Asks the rights and notes the old values, so the row must have been read inside the
     /// transaction. Fields that are marked as automatic are not tested against their own right.
+    ///
+    /// The running numbers that the program has put into a new row are renewed: a colleague may
+    /// have used them since they were shown.
     void BeforeWrite();
     /// Writes the history, extends the lookup lists and runs the triggers.
     FollowUp AfterWrite();
 
 private:
+    void RenewNumbers();
+
     SaveTarget m_target;
     Recordset& m_rows;
     /// One for each table that is written: the base table, the link table, or both.
     std::vector<RecordChange> m_changes;
+    QStringList m_renewedNumbers;
 };
 
 /// Returns whether a column shows a field of the record itself, as opposed to a formula or a field

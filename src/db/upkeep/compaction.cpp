@@ -54,7 +54,8 @@ bool MayCompact(CDb& db, const CompactOptions& options) {
             messages.ShowMessage(
                 u"Для сжатия базы данных необходим монопольный доступ. Недопустимо выполнять "
                 u"данную операцию, если БД используется другими пользователями. Операция сжатия "
-                u"БД отменена."_s,
+                u"БД отменена.\n\n"_s +
+                    TellOtherUsers(),
                 Messages::Icon::Information);
         return false;
     }

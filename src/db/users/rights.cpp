@@ -52,10 +52,18 @@ auto AskSurely(const Ask& ask) {
     return answer;
 }
 
-/// Returns the answer of `ask`, or `stricter` when it fails.
+/// Returns the answer of `ask`, or `stricter` when it fails. A locked database gives no answer at
+/// all, so that nobody takes a colleague's long save for a missing right.
 template <class Answer, class Ask>
 Answer AskOr(const Answer& stricter, const Ask& ask) {
-    return Quietly(stricter, [&]() -> Answer { return AskSurely(ask); });
+    try {
+        return AskSurely(ask);
+    } catch (const DbError& error) {
+        if (error.kind() == DbError::Kind::Locked)
+            throw;
+        LogSkipped(error, std::source_location::current());
+        return stricter;
+    }
 }
 
 const PermissionRules& Rules() {
@@ -261,6 +269,11 @@ bool IsGuest() {
     return CDb::Instance().UserRole() == CDb::guestRole;
 }
 
+bool SeesEverything() {
+    return std::ranges::count(Rules().fields, hidden, &FieldPermissionRule::permission) == 0 &&
+           std::ranges::count(Rules().records, hidden, &RecordPermissionRule::permission) == 0;
+}
+
 Permission FieldPermission(const QString& table, const QString& field) {
     if (IsAdministrator())
         return Permission::Unset;
@@ -402,6 +415,16 @@ bool MayDelete(const QString& table) {
 
 bool MayDelete(const QString& table, Recordset& rows) {
     return MayDelete(table) && MayChange(table, rows);
+}
+
+bool MayOffer(const std::function<bool()>& right) {
+    try {
+        return right();
+    } catch (const DbError& error) {
+        if (error.kind() != DbError::Kind::Locked)
+            throw;
+        return true;
+    }
 }
 
 DbError ChangeRefusal() {

@@ -8,12 +8,16 @@
 #include <QStringList>
 #include <QVariant>
 
+#include <functional>
+
 // The one gate for rights: what the signed-in user may see and change, by role and by the rules
 // that an administrator has set. Every write asks here itself, and buttons ask the same functions.
 // `table` is the table or view that is shown. When an answer can't be worked out, the answer is no,
-// and nobody may write to a table whose name is empty. Otherwise administrators may do everything.
-// Only they change the history, the settings table and other people's accounts, and only they see
-// the conflicts of replicas. In a read-only replica nobody writes.
+// and nobody may write to a table whose name is empty. While others lock the database, all of these
+// functions throw `Locked`, since the user may soon be told something else. Otherwise
+// administrators may do everything. Only they change the history, the settings table and other
+// people's accounts, and only they see the conflicts of replicas. In a read-only replica nobody
+// writes.
 
 /// Reads the signed-in user's rules. Throws when they can't be read, since a user without rules
 /// would see everything.
@@ -24,6 +28,9 @@ void LoadPermissions();
 /// Also true for whoever works with a database in which nobody signs in.
 bool IsAdministrator();
 bool IsGuest();
+
+/// Returns whether no rule hides a field or a record from the user.
+bool SeesEverything();
 
 // Reading.
 
@@ -73,6 +80,10 @@ bool MayChangeField(const QString& table, const QString& field);
 /// Returns whether the user may delete any record of the table at all.
 bool MayDelete(const QString& table);
 bool MayDelete(const QString& table, Recordset& rows);
+
+/// Returns whether a button or an empty line should be offered: the answer of `right`, or true
+/// while others lock the database. Whoever uses the button is asked again, and told the reason.
+bool MayOffer(const std::function<bool()>& right);
 
 // These return the error that tells the user why the gate said no.
 

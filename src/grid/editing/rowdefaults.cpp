@@ -63,10 +63,6 @@ std::optional<QString> RecalculateDefault(const ViewField& field, const TableSet
                                           const RecordView& view) {
     const QString stored = settings.FieldValue(field.dataField, u"DefaultValue"_s);
     const QString now = Values::ToText(field.value);
-    if (view.IsAddingRow() && IsRunningNumber(stored) && field.value == field.initValue) {
-        const QString next = GetDefaultValue(view.DbTable(), field.dataField, &view);
-        return next == now ? QString() : next;
-    }
     const QString formula = FormulaOverFields(stored);
     if (formula.isEmpty() || !IsNumericFieldType(field.type))
         return QString();
@@ -122,8 +118,7 @@ void RowDefaults::CompleteRow() {
         return;
     for (const GridColumn* column : m_grid->ColumnsInOrder()) {
         Field* field = FieldWithDefault(*column);
-        if (field && (AwaitsDefault(*field) ||
-                      (HoldsDefault(*field) && IsRunningNumber(DefaultOf(*column)))))
+        if (field && AwaitsDefault(*field))
             Fill(*column, *field);
     }
     FollowFields();

@@ -294,6 +294,10 @@ void FilterBar::MarkApplied() {
     d->ShowCaptions();
 }
 
+bool FilterBar::AreApplied() const {
+    return d->SwitchedOn() == d->applied;
+}
+
 void FilterBar::TellChange() {
     d->fileName.clear();
     d->ShowCaptions();

@@ -46,6 +46,8 @@ public:
 
     /// Notes that the table has been loaded with the current filters.
     void MarkApplied();
+    /// Returns whether the rows on screen were read with the filters that are switched on now.
+    bool AreApplied() const;
 
     bool ButtonsVisible() const;
     void SetButtonsVisible(bool visible);

@@ -32,7 +32,7 @@ void MyGrid::OpenGrid(const QString& filtersFullString) {
     } catch (const DbError& error) {
         // The next reload begins anew.
         d->m_table.settings = {};
-        d->ShowReadError(error.Text());
+        d->ShowReadError(error);
         d->EnableButton(u"Refresh"_s, true);
         return;
     }
@@ -55,7 +55,7 @@ void MyGrid::ApplySettings() {
         d->ReadToolbar();
         d->ReadRules();
     } catch (const DbError& error) {
-        return d->ShowReadError(error.Text());
+        return d->ShowReadError(error);
     }
     d->state.tip = d->m_table.settings.IsOn(u"GridTipVisible"_s);
     SetGridTipText(d->m_table.settings.Value(u"GridTip"_s));
@@ -163,6 +163,7 @@ void MyGrid::Private::ForgetTable() {
 
     captions->Clear();
     m_problem->hide();
+    m_readAgain.stop();
     m_table = {.identity = {.name = m_table.identity.name}, .chooseMode = m_table.chooseMode};
     m_colourRules = {};
     m_totals.clear();

@@ -52,6 +52,8 @@ struct MyGrid::Private : TableGrid {
     QString RowsSql() override { return m_table.query.Sql(); }
     QString SimplerRowsSql() override;
     void ReadSorted() override;
+    void ReadAgain() override;
+    void ShowReadFailure(const DbError& error, bool isNewSearch);
     void AdjustColumns() override;
     bool HasOwnColumns() const override { return !typed || typed->hasTableColumns; }
 

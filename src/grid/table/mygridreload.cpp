@@ -74,7 +74,13 @@ bool MyGrid::Private::LoadTotalsAndTree(const GridReload& reload) {
     Count();
     // Behind the last status, or nobody could read what is wrong with a formula.
     ShowTotalsOfAll();
-    const bool branchIsGone = reload.refreshTree && state.tree && !tree->Refresh();
+    bool branchIsGone = false;
+    try {
+        branchIsGone = reload.refreshTree && state.tree && !tree->Refresh();
+    } catch (const DbError& error) {
+        ShowReadError(error);
+        return false;
+    }
     return !branchIsGone || owner.Refresh({.statusText = reload.statusText,
                                            .keepPoz = reload.keepPoz,
                                            .goToId = reload.goToId,
@@ -102,15 +108,18 @@ void MyGrid::paintEvent(QPaintEvent* event) {
 
 bool MyGrid::Private::ReadTable(const GridReload& reload) {
     m_problem->hide();
+    m_readAgain.stop();
     if (!reload.afterSave)
         sums.Clear();
+    const bool isNewSearch =
+        !filters->AreApplied() || (state.tree && tree->Condition() != m_table.query.branch);
     try {
         // One that others hold locked is not missing.
         const ReadLock lock(CDb::Instance().Con());
         if (!FindTable())
             return false;
     } catch (const DbError& error) {
-        ShowReadError(error.Text());
+        ShowReadFailure(error, isNewSearch);
         return false;
     }
     const bool first = !grdMain->DataSource();
@@ -143,14 +152,32 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
         problems.removeAll(QString());
         if (!problems.isEmpty())
             m_problem->ShowProblem(problems.join(u'\n'));
+        // The current record may be the same, and what belongs to it another.
+        if (!panesAreCurrent)
+            FollowRecord();
     } catch (const DbError& error) {
-        ShowReadError(error.Text());
+        ShowReadFailure(error, isNewSearch);
         return false;
     }
-    // The current record may be the same, and what belongs to it another.
-    if (!panesAreCurrent)
-        FollowRecord();
     return reload.goToId == 0 || GoToNewRecord(reload.goToId);
+}
+
+/// Patients who were found before must not stand under the name that is searched for now.
+void MyGrid::Private::ShowReadFailure(const DbError& error, bool isNewSearch) {
+    if (isNewSearch && error.kind() == DbError::Kind::Locked && grdMain->DataSource()) {
+        ShowRows(nullptr);
+        captions->SetCount({});
+        // The footer keeps its height.
+        for (GridColumn* column : grdMain->ColumnsInOrder())
+            column->SetFooterText(QString(column->FooterText().count(u'\r'), u'\r'));
+        Step([this] { FollowRecord(); });
+    }
+    ShowReadError(error);
+}
+
+void MyGrid::Private::ReadAgain() {
+    if (!owner.HasPendingEdit())
+        owner.Refresh({.keepPoz = true, .refreshTree = true});
 }
 
 /// A view that was deleted leaves its table behind.

@@ -75,12 +75,13 @@ void MyGrid::Private::EnableRecordButtons() {
     Recordset* rows = m_view.Rows();
     const bool isAdding = grdMain->GetAddState() != GridControl::NotAdding;
     const bool isRecord = !isAdding && CountRecords(rows) > 0;
-    const bool mayAdd = MayAdd(m_table.identity.name);
+    const QString& table = m_table.identity.name;
+    const bool mayAdd = MayOffer([&] { return MayAdd(table); });
     if (!isAdding || !mayAdd)
         EnableButton(u"Add"_s, mayAdd);
-    EnableButton(u"Edit"_s, isRecord && MayChange(m_table.identity.name, *rows));
+    EnableButton(u"Edit"_s, isRecord && MayOffer([&] { return MayChange(table, *rows); }));
     EnableButton(u"Duplicate"_s, isRecord && mayAdd);
-    EnableButton(u"Delete"_s, isRecord && MayDelete(m_table.identity.name));
+    EnableButton(u"Delete"_s, isRecord && MayOffer([&] { return MayDelete(table); }));
 }
 
 void MyGrid::Private::NameFieldButtons() {
@@ -153,7 +154,9 @@ CaptionRow::Count MyGrid::Private::CountText() const {
         // An empty history is no alarm.
         if (state.filterBar && m_table.identity.name == u"tblUpdatesHistory")
             count.colour = {};
-    } else if (!isFiltered && !GetRecordsPermissionWhere(m_table.identity.name).isEmpty()) {
+    } else if (!isFiltered && MayOffer([&] {
+                   return !GetRecordsPermissionWhere(m_table.identity.name).isEmpty();
+               })) {
         count.tip =
             u"Отфильтровано с учетом заданных правил горизонтальной фильтрации для пользователя"_s;
     } else if (isFiltered && !state.filterBar && !m_table.chooseMode) {

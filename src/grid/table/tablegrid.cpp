@@ -9,9 +9,13 @@
 #include "util/messages.h"
 #include "util/text/numbers.h"
 
+#include <QApplication>
 #include <QVBoxLayout>
 
+#include <chrono>
+
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 // What is set for the table, what the user may do with it, and his layout.
 
@@ -29,6 +33,16 @@ TableGrid::TableGrid(const char* gridName, const char* problemName)
         AfterColUpdate(column);
         SaveAtOnce();
     };
+    // Shorter than the pause in which a locked database refuses at once, so that nobody has to
+    // wait.
+    m_readAgain.setInterval(2s);
+    m_readAgain.callOnTimeout([this] {
+        // An open menu or window may belong to a row.
+        const QWidget* modal = QApplication::activeModalWidget();
+        if (!m_grid->HasPendingEdit() && !QApplication::activePopupWidget() &&
+            (!modal || modal == m_grid->window()))
+            ReadAgain();
+    });
 }
 
 TableGrid::~TableGrid() {
@@ -68,18 +82,20 @@ bool TableGrid::IsSwitchedOn(const QString& button) const {
 }
 
 void TableGrid::SetRights() {
-    const bool inGrid = !m_editInForm && MayChange(DbTable());
+    const bool inGrid = !m_editInForm && MayOffer([&] { return MayChange(DbTable()); });
     m_grid->SetAllowAddNew(inGrid && IsSwitchedOn(u"Add"_s) && TakesTyping(true) &&
-                           MayAdd(DbTable()));
+                           MayOffer([&] { return MayAdd(DbTable()); }));
     m_grid->SetAllowUpdate(inGrid && TakesTyping(false));
 }
 
-void TableGrid::ShowReadError(const QString& reason) {
-    m_problem->ShowProblem(u"Не удаётся прочитать таблицу: "_s + reason);
+void TableGrid::ShowReadError(const DbError& error) {
+    m_problem->ShowProblem(u"Не удаётся прочитать таблицу: "_s + error.Text());
+    if (error.kind() == DbError::Kind::Locked)
+        m_readAgain.start();
 }
 
 void TableGrid::Unreadable(GridControl&, const DbError& error) {
-    ShowReadError(error.Text());
+    ShowReadError(error);
 }
 
 void TableGrid::SaveLayout() {

@@ -16,6 +16,7 @@
 
 #include <QPoint>
 #include <QStringList>
+#include <QTimer>
 
 #include <optional>
 
@@ -63,6 +64,8 @@ protected:
     virtual QString SimplerRowsSql() = 0;
     /// Reads the rows again after the sort has changed.
     virtual void ReadSorted() = 0;
+    /// Reads the rows that could not be read while others had the database locked.
+    virtual void ReadAgain() = 0;
     /// Hides and locks the columns that the place of the table asks for, once they are set up.
     virtual void AdjustColumns() {}
     /// Returns false when the columns come from a typed query, whose layout must not be stored.
@@ -90,7 +93,8 @@ protected:
     void SetToolbar(const QString& text);
     /// Decides whether rows can be typed into and added.
     void SetRights();
-    void ShowReadError(const QString& reason);
+    /// Shows why the rows can't be read. Those of a locked database are read again by themselves.
+    void ShowReadError(const DbError& error);
     void SaveLayout();
 
     // Reading (tablereading.cpp).
@@ -160,6 +164,8 @@ protected:
         QString key;
     } m_sortPlace{&m_table.settings, QStringLiteral("GridSort")};
     bool m_editInForm = false;
+    /// Runs while rows are missing because others have the database locked.
+    QTimer m_readAgain;
 
     GridControl* const m_grid;
     ProblemLabel* const m_problem;

@@ -37,6 +37,10 @@ TableGrid::OpenedRows TableGrid::OpenRows() {
 bool TableGrid::ShowRows(std::shared_ptr<Recordset> rows) {
     const bool areNewColumns = rows && !m_grid->HasDataColumns();
     m_drawn.reset();
+    // New columns show everything until the user's rights are read.
+    std::optional<ReadLock> lock;
+    if (areNewColumns)
+        lock.emplace(CDb::Instance().Con());
     if (!m_grid->SetDataSource(std::move(rows)))
         return false;
     if (areNewColumns)

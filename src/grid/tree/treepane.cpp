@@ -126,8 +126,9 @@ bool TreePane::Refresh() {
 }
 
 TreeNode* TreePane::ShowLevels() {
-    trvMain->clear();
+    // While others lock the database, this throws and the old tree stays.
     m_shown = FindLevels();
+    trvMain->clear();
     UpdateCaption();
     TreeNode* all = trvMain->Add(nullptr, allKey, u"(Все)"_s);
     all->SetPictures(GetIcon(u"FOLDER"_s), GetIcon(u"OPENFOLDER"_s));

@@ -1,3 +1,4 @@
+#include "db/currenterror.h"
 #include "db/rows/navigation.h"
 #include "db/users/rights.h"
 #include "grid/boxes/mybox.h"
@@ -224,7 +225,8 @@ QString frmDetails::Caption() const {
         else if (caption == u"Изменение")
             caption += (isNarrow ? u" в подч. таблице "_s : u" в подчиненной таблице "_s) + table;
     }
-    if (Values::HasValue(Key()) && !IsFieldHidden(DbTable(), m_record.KeyField()))
+    const auto showsKey = [this] { return !IsFieldHidden(DbTable(), m_record.KeyField()); };
+    if (Values::HasValue(Key()) && Quietly(false, showsKey))
         caption += u" (%1=%2)"_s.arg(m_record.KeyField(), Values::ToText(Key()));
     return m_mayWrite ? caption : caption + u" — только просмотр"_s;
 }

@@ -1,4 +1,5 @@
 #include "db/cdb.h"
+#include "db/formulas/fielddefaults.h"
 #include "db/records/duplicatevalue.h"
 #include "db/rows/navigation.h"
 #include "db/users/rights.h"
@@ -95,8 +96,10 @@ bool frmDetails::ApplyFormulaDefaults() {
 
 bool frmDetails::CheckUniqueFieldsOnForm() {
     QStringList fields;
-    for (const FieldValues& values : {m_record.Changes(), m_record.Presets()})
-        for (const auto& [field, value] : values)
+    for (const auto& [field, value] : m_record.Changes())
+        fields += field;
+    for (const auto& [field, value] : m_record.Presets())
+        if (!HasRunningNumber(DbTable(), field))
             fields += field;
     const std::optional<DuplicateValue> duplicate = FindDuplicateValue(m_record, fields, Key());
     if (!duplicate)
@@ -144,13 +147,13 @@ bool frmDetails::Write() {
         return true;
 
     // The change may have put the record out of the user's reach.
-    m_mayWrite = MayChange(DbTable(), saved.key);
+    m_mayWrite = MayOffer([&] { return MayChange(DbTable(), saved.key); });
     m_record.LoadSaved(saved.key);
     ShowRecordState();
     if (saved.followUp.listsChanged && m_host)
         m_host->RefreshSettings();
     RefreshGrid(isNew ? saved.key : QVariant());
-    if (isNew)
+    if (isNew && !TellRenewedNumbers(saved.followUp))
         messages.ShowNotice(u"Запись добавлена"_s, 2);
     return true;
 }

@@ -291,7 +291,9 @@ TEST_F(Design, OnlyAnAdministratorWhoIsAloneChangesTheStructure) {
         host.rowIsRefused = false;
         Connection other;
         other.Open(path);
+        db.StoreOwnSetting(u"Concurrent"_s, u"3 2"_s);
         EXPECT_TRUE(Refusal(change).contains(u"монопольный"));
+        EXPECT_TRUE(Refusal(change).contains(u"Пётр, Анна"));
     }
 }
 

@@ -81,11 +81,9 @@ TEST_F(Tables, TellWithoutAWriteWhetherRowsCanBeEdited) {
         u"LEFT JOIN qdfCounted AS a ON tblVisits.MainID = a.ID"_s);
     const quint64 changes = db.Con().Changes();
     for (const QString& sql : {u"SELECT TOP 5 * FROM qdfMain ORDER BY ID"_s,
-                               u"SELECT ID, MainID, Name FROM tblVisits LEFT JOIN qdfCounted ON "
-                               u"tblVisits.MainID = qdfCounted.ID"_s})
+                               u"SELECT * FROM qdfCounted"_s, u"SELECT * FROM qdfNamed"_s})
         EXPECT_TRUE(IsUpdatableSource(sql)) << sql.toStdString();
-    for (const QString& sql : {u"SELECT * FROM qdfNamed"_s,
-                               u"SELECT ID, Name FROM qdfCounted"_s,
+    for (const QString& sql : {u"SELECT ID FROM (SELECT ID FROM tblMain) AS Chosen"_s,
                                u"SELECT City, COUNT(*) FROM qdfMain GROUP BY City"_s,
                                u"SELECT DISTINCT City FROM tblMain"_s,
                                u"SELECT * FROM tblGone"_s,

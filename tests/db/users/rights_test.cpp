@@ -4,6 +4,10 @@
 #include "db/rows/columnvalues.h"
 #include "db/statements.h"
 
+#include <sqlite3.h>
+
+#include <functional>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -102,6 +106,33 @@ TEST_F(RightsTest, OfAColumnFollowTheFieldThatItShowsOrWrites) {
         Give(CDb::administratorRole.toString(), QString::fromUtf8(each.rules), {});
         EXPECT_EQ(GetFieldPermission(table, field), QString());
     }
+}
+
+// The patient whom a colleague's long save kept unreadable would stay locked until a restart.
+TEST_F(RightsTest, AreUnknownAndNotMissingWhileOthersLockTheDatabase) {
+    Give(CDb::userRole.toString(), u"tblMain|City|NO"_s, u"tblMain|City|=|Ржев|NO"_s);
+    Connection colleague;
+    colleague.Open(path);
+    sqlite3_busy_timeout(db.Con().File().Handle(), 0);
+    const std::function<void()> questions[] = {
+        [] { MayAdd(u"qdfMain"_s); },
+        [] { MayChange(u"qdfMain"_s, 2); },
+        [] { IsFieldHidden(u"qdfMain"_s, u"City"_s); },
+        [] { GetRecordsPermissionWhere(u"qdfMain"_s); },
+    };
+    colleague.File().Run("BEGIN EXCLUSIVE");
+    for (const auto& ask : questions) {
+        try {
+            ask();
+            ADD_FAILURE();
+        } catch (const DbError& error) {
+            EXPECT_EQ(error.kind(), DbError::Kind::Locked);
+        }
+    }
+    EXPECT_TRUE(MayOffer([] { return MayAdd(u"tblUsers"_s); }));
+    colleague.File().Run("ROLLBACK");
+    EXPECT_FALSE(MayOffer([] { return MayAdd(u"tblUsers"_s); }));
+    EXPECT_TRUE(IsFieldHidden(u"qdfMain"_s, u"City"_s));
 }
 
 TEST_F(RightsTest, OfRolesDecideWhoWritesWhichTable) {

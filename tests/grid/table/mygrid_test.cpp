@@ -9,6 +9,7 @@
 #include "ui/user.h"
 
 #include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QFile>
 #include <QKeyEvent>
 #include <QLabel>
@@ -206,6 +207,28 @@ TEST_F(ShownTable, WaitsForItsSettings) {
     EXPECT_EQ(sqlite3_close(other), SQLITE_OK);
     EXPECT_TRUE(grid.Refresh());
     EXPECT_TRUE(Columns().contains(u"Город"));
+}
+
+// The next visit would go to a patient who was found before.
+TEST_F(ShownTable, NeverShowsFormerRowsUnderASearchThatALockHeldUp) {
+    grid.OpenGrid();
+    sqlite3_busy_timeout(db.Con().File().Handle(), 0);
+    Connection colleague;
+    colleague.Open(path);
+    colleague.File().Run("BEGIN EXCLUSIVE");
+    EXPECT_FALSE(grid.Refresh());
+    EXPECT_EQ(grid.RecordCount(), 3) << "the search is the same";
+    grid.SetFiltersFullString(u"|-1|И||Name|=|Анна|"_s);
+    EXPECT_FALSE(grid.Refresh());
+    EXPECT_EQ(grid.RecordCount(), 0);
+    EXPECT_TRUE(Text(u"lblError"_s).contains(u"используется"));
+
+    colleague.File().Run("ROLLBACK");
+    const QDeadlineTimer deadline(10'000);
+    while (grid.RecordCount() == 0 && !deadline.hasExpired())
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+    ASSERT_EQ(grid.RecordCount(), 1) << "it reads again by itself";
+    EXPECT_EQ(Current(u"Name"_s), u"Анна");
 }
 
 // Empty rows would look as if the patients' data had been deleted.

@@ -133,9 +133,11 @@ TEST_F(RecordForm, TakesARunningNumberAnewThatAColleagueHasUsed) {
     grid.SetDbTable(u"tblVisits"_s);
     Open(Add);
     EXPECT_EQ(Box(u"MainID"_s)->Value().toInt(), 3);
+    db.Con().Execute(u"CREATE UNIQUE INDEX Number ON tblVisits (ID, MainID)"_s);
     db.Con().Execute(u"INSERT INTO tblVisits (MainID) VALUES (3)"_s);
     Click(u"cmdOK"_s);
     EXPECT_EQ(Ask(u"SELECT MAX(MainID) FROM tblVisits"_s), u"4");
+    EXPECT_TRUE(told.statuses.join(u' ').contains(u"MainID: 4 (вместо 3)"));
 }
 
 TEST_F(RecordForm, KeepsWhatWasTypedWhenTheRecordIsGone) {

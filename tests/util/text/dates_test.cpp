@@ -21,5 +21,5 @@ TEST(Dates, PhrasesKeepTheirTexts) {
     EXPECT_EQ(DatePhraseFromText(u"Следующий год"_s), DatePhrase::NextYear);
     EXPECT_EQ(DatePhraseFromText(u"Позапрошлый месяц"_s), DatePhrase::MonthBeforeLast);
     EXPECT_EQ(DatePhraseFromText(u"now()"_s), DatePhrase::Now);
-    EXPECT_FALSE(DatePhraseFromText(u"сегодня"_s));
+    EXPECT_EQ(DatePhraseFromText(u"сегодня"_s), DatePhrase::Today);
 }

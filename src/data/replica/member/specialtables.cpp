@@ -15,7 +15,7 @@ namespace Replica {
 
 namespace {
 
-constexpr QStringView localSettings[] = {u"Concurrent", u"LastCompact"};
+constexpr QStringView localSettings[] = {u"Concurrent", u"LastBackup", u"LastCompact"};
 
 bool IsUsersTable(const MemberTable& table) {
     return SameText(table.name, u"tblUsers");

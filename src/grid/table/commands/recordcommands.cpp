@@ -148,7 +148,7 @@ bool TakesCopies(const MyGrid& owner, const GridControl& grid) {
     if (const SubTablePage* page = SubTablePage::Of(grid))
         return page->TakesCopies();
     return grid.DataSource() && owner.ShowsOwnRecords() && !owner.IsReadOnlyQuery() &&
-           MayAdd(owner.DbTable());
+           MayOffer([&] { return MayAdd(owner.DbTable()); });
 }
 
 void DuplicateRecord(MyGrid& owner, GridControl& grid, int copies) {

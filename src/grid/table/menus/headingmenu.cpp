@@ -28,8 +28,10 @@ void AddTickItems(PopupMenu& menu, MyGrid& owner, GridColumn& column) {
     GridControl& grid = column.Grid();
     const QString field = column.DataField();
     const ShownField shown = ShownField::Of(grid, field);
-    const bool mayChange = OffersChanges(owner, grid) && MayChange(shown.table) &&
-                           MayChangeField(shown.table, shown.field);
+    const bool mayChange =
+        OffersChanges(owner, grid) && MayOffer([&] {
+            return MayChange(shown.table) && MayChangeField(shown.table, shown.field);
+        });
     const auto add = [&](const QString& id, const QString& caption, bool value) {
         menu.Add({.id = id,
                   .caption = caption,

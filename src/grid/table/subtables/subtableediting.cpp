@@ -51,7 +51,7 @@ QLayout* SubTablePage::MakeButtons() {
 
 bool SubTablePage::MayChange() const {
     return m_view.Rows() && IsRecordAbove() && !m_definition.readOnly &&
-           !ColumnAbove()->Text().isEmpty() && ::MayChange(DbTable());
+           !ColumnAbove()->Text().isEmpty() && MayOffer([this] { return ::MayChange(DbTable()); });
 }
 
 /// A link that is worked out can't be given to a new row, and to a pair only by linking.
@@ -73,7 +73,8 @@ bool SubTablePage::OffersChanges() const {
 
 bool SubTablePage::TakesCopies() const {
     return MayChange() && !m_definition.isManyToMany && m_holdsLink &&
-           !IsCalcField(m_query.boundField) && IsSwitchedOn(u"Add"_s) && MayAdd(DbTable());
+           !IsCalcField(m_query.boundField) && IsSwitchedOn(u"Add"_s) &&
+           MayOffer([this] { return MayAdd(DbTable()); });
 }
 
 void SubTablePage::EnableButtons() {
@@ -81,19 +82,26 @@ void SubTablePage::EnableButtons() {
     const bool mayChange = MayChange();
     const bool isRow = mayChange && RecordsetPosition(rows, &m_view) > 0;
     const int column = isRow ? GetFirstEditableColumnIndex(*grdSub) : -1;
+    const auto mayEditRow = [&] {
+        return MayOffer([&] {
+            return m_definition.isManyToMany ? ::MayChange(m_query.links.table)
+                                             : CanEditRecord(rows, DbTable());
+        });
+    };
     cmdSubAdd->setEnabled(m_definition.isManyToMany ? mayChange && IsSwitchedOn(u"Add"_s)
                                                     : grdSub->AllowAddNew());
     cmdSubEdit->setEnabled(grdSub->AllowUpdate() && column >= 0 &&
                            !grdSub->Columns(column).Locked() && IsSwitchedOn(u"Edit"_s) &&
-                           (m_definition.isManyToMany ? ::MayChange(m_query.links.table)
-                                                      : CanEditRecord(rows, DbTable())));
+                           mayEditRow());
     if (m_editInForm && mayChange && !IsCalcField(m_query.boundField)) {
-        cmdSubAdd->setEnabled(m_holdsLink && IsSwitchedOn(u"Add"_s) && MayAdd(DbTable()));
-        cmdSubEdit->setEnabled(isRow && IsSwitchedOn(u"Edit"_s) && CanEditRecord(rows, DbTable()));
+        cmdSubAdd->setEnabled(m_holdsLink && IsSwitchedOn(u"Add"_s) &&
+                              MayOffer([this] { return MayAdd(DbTable()); }));
+        cmdSubEdit->setEnabled(isRow && IsSwitchedOn(u"Edit"_s) && mayEditRow());
     }
     const bool isNew = grdSub->GetAddState() == GridControl::NewRowPending;
-    cmdSubDelete->setEnabled((isRow || isNew) && IsSwitchedOn(u"Delete"_s) &&
-                             (m_definition.isManyToMany || MayDelete(DbTable())));
+    cmdSubDelete->setEnabled(
+        (isRow || isNew) && IsSwitchedOn(u"Delete"_s) &&
+        (m_definition.isManyToMany || MayOffer([this] { return MayDelete(DbTable()); })));
 }
 
 // The buttons.
@@ -133,8 +141,10 @@ void SubTablePage::DeleteRows() {
     const qint64 position = grdSub->DataSource()->AbsolutePosition();
     if (m_definition.isManyToMany)
         Unlink();
-    else if (DeleteSelectedRows(*grdSub))
+    else if (DeleteSelectedRows(*grdSub)) {
         ShowRecord();
+        ShowChangeAbove();
+    }
     // The row behind it.
     if (const std::shared_ptr<Recordset> rows = grdSub->DataSource(); CountRecords(rows.get()) > 0)
         rows->SetAbsolutePosition(std::min(position, rows->RecordCount()));
@@ -215,11 +225,17 @@ void SubTablePage::RowWritten(bool othersChanged) {
     ShowTotalsNow();
     Q_EMIT PlaceChanged();
     if (!othersChanged)
-        return;
+        return ShowChangeAbove();
     // What they show of the record at once; the rest when the user is done here.
     m_above.Grid().Refresh();
     m_recordsChanged = true;
     grdSub->PostMsg(recordsChanged);
+}
+
+/// The record above may show the date of its last row here, or their number.
+void SubTablePage::ShowChangeAbove() {
+    if (m_above.Table().identity.sql.contains(m_table.identity.baseTable, Qt::CaseInsensitive))
+        m_above.Grid().Refresh();
 }
 
 void SubTablePage::TellRecordsChanged() {

@@ -89,7 +89,7 @@ void SubTablePage::Prepare() {
         m_problem->ShowProblem(problem);
         m_state = problem.isEmpty() ? State::Ready : State::Broken;
     } catch (const DbError& error) {
-        ShowReadError(error.Text());
+        ShowReadError(error);
     }
 }
 
@@ -138,6 +138,7 @@ SubTablePage* SubTablePage::Of(const GridControl& grid) {
 }
 
 void SubTablePage::ShowRecord() {
+    m_readAgain.stop();
     if (m_state == State::New && m_above.Grid().DataSource())
         Prepare();
     if (m_state == State::Ready)
@@ -179,13 +180,17 @@ void SubTablePage::Read() {
             ShowSortMarks();
         m_problem->ShowProblem(GetRecordRulesProblem(DbTable()));
     } catch (const DbError& error) {
-        ShowReadError(error.Text());
+        ShowReadError(error);
     }
     const bool isFirst = !grdSub->HasDataColumns();
     const HoldEvents hold(*grdSub);
     const QVariant place = grdSub->Bookmark();
-    if (!ShowRows(rows))
-        return;
+    try {
+        if (!ShowRows(rows))
+            return;
+    } catch (const DbError& error) {
+        return ShowReadError(error);
+    }
     // Rows that can't be written through their view can still be written by their keys.
     if (rows && !rows->Updatable() && !m_definition.isManyToMany)
         m_editInForm = true;
@@ -210,6 +215,7 @@ void SubTablePage::ReadSorted() {
 
 void SubTablePage::Forget() {
     m_totalsDelay.stop();
+    m_readAgain.stop();
     if (grdSub->DataSource())
         ShowRows(nullptr);
 }

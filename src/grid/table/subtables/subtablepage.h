@@ -80,6 +80,7 @@ private:
     QString RowsSql() override;
     QString SimplerRowsSql() override;
     void ReadSorted() override;
+    void ReadAgain() override { ShowRecord(); }
     void AdjustColumns() override;
 
     // Editing the rows, and the buttons beside them (subtableediting.cpp).
@@ -93,6 +94,7 @@ private:
     RecordLinks LinksOfRecordAbove() const;
     void Link();
     void Unlink();
+    void ShowChangeAbove();
     void TellRecordsChanged();
 
     bool TakesTyping(bool inNewRow) const override;

@@ -182,8 +182,9 @@ struct Forms {
 
 TEST_F(Records, AreEditedInAFormWhereTheGridCannot) {
     db.Con().Execute(
-        u"CREATE VIEW qdfPaid AS SELECT tblMain.*, (SELECT SUM(Price) FROM tblVisits "
-        "WHERE MainID = tblMain.ID) AS SumCalc FROM tblMain"_s);
+        u"CREATE VIEW qdfPaid AS SELECT tblMain.*, V.SumCalc FROM tblMain LEFT JOIN (SELECT "
+        "MainID, SUM(Price) AS SumCalc FROM tblVisits GROUP BY MainID) AS V ON V.MainID = "
+        "tblMain.ID"_s);
     Open(u"qdfPaid"_s);
     ASSERT_FALSE(grid.RecordsetUpdatable());
     Press(u"Edit"_s);
