@@ -116,6 +116,8 @@ TEST_F(DemoDatabase, BelongsToThisProgramAndNeedsNoUpgrade) {
 
 TEST_F(DemoDatabase, KeepsToTheRulesForTablesAndFields) {
     for (const CatalogueTable& table : db.Cat().Tables()) {
+        if (table.type == u"SYSTEM TABLE")
+            continue;
         SCOPED_TRACE(table.name.toStdString());
         const bool isLinkTable = table.name.contains(u'_');
         const std::vector<FieldShape> fields = FieldsOf(table.name);
