@@ -96,6 +96,8 @@ bool RunReport(ReportDefinition report, bool showSql) {
     if (isRunning)
         return false;
     const QScopedValueRollback running(isRunning, true);
+    if (!Host::Installed().CommitAllGrids())
+        return false;
 
     QString path;
     const bool finished = RunDocumentJob(u"RunReport"_s, [&] {

@@ -16,8 +16,10 @@ namespace {
 struct Shell : SilentHost {
     Shell() { Install(this); }
     void OpenFileInShell(const QString& path, const QString&) override { opened += path; }
+    bool CommitAllGrids() override { return commit(); }
 
     QStringList opened;
+    std::function<bool()> commit = [] { return true; };
 };
 
 struct ReportRun : ReportPractice {
@@ -76,6 +78,17 @@ TEST_F(ReportRun, APageListsOnlyTheFiltersThatWereApplied) {
     marked.filters = report.filters;
     report = marked;
     ExpectInPage({u"<td>&nbsp;2&nbsp;</td>"_s, u"Всего записей: 1"_s});
+}
+
+TEST_F(ReportRun, TheRowThatIsBeingEditedCountsOrStopsTheReport) {
+    shell.commit = [] { return false; };
+    EXPECT_FALSE(RunReport(report));
+    EXPECT_EQ(shell.opened, QStringList());
+    shell.commit = [this] {
+        db.Con().Execute(u"UPDATE tblVisits SET Price = 7000000 WHERE ID = 2"_s);
+        return true;
+    };
+    ExpectInPage({u"7 000 010,00"_s});
 }
 
 TEST_F(ReportRun, OtherAccountsCannotReadThePage) {
