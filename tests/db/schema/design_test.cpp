@@ -228,6 +228,37 @@ TEST_F(Design, ANewCaptionChangesColumnsButNoOtherWords) {
     EXPECT_EQ(Stored(u"Report2"_s), report.arg(u"Итого"_s));
 }
 
+TEST_F(Design, AReportOnAJoinFollowsTheCaptionsOfAllItsTables) {
+    db.StoreFieldCaption(patients, u"City"_s, u"Город"_s);
+    db.StoreFieldCaption(visits, u"Notes"_s, u"Имя"_s);
+    const QString report =
+        u"<R>\r\n<txtSql>SELECT %1 FROM tblVisits v LEFT JOIN tblMain p ON v.MainID = p.ID"
+        u"</txtSql>\r\n<cboGroup>%2</cboGroup>\r\n<lstFields>ID|0;%2|1</lstFields>\r\n</R>"_s;
+    const QString columns = u"v.Notes, p.Name, p.City"_s;
+    Set(u"Report1"_s, report.arg(columns, u"Город"_s));
+    Set(u"Report2"_s, report.arg(u"*"_s, u"Город"_s));
+    Set(u"Report3"_s, report.arg(columns, u"Имя"_s));
+    Set(u"Report4"_s, report.arg(u"v.Price, p.Name"_s, u"Имя"_s));
+    Change(patients, u"City"_s, [](FieldDesign& f) { f.properties.caption = u"Место"_s; });
+    Change(patients, u"Name"_s, [](FieldDesign& f) { f.properties.caption = u"Пациент"_s; });
+    EXPECT_EQ(Stored(u"Report1"_s), report.arg(columns, u"Место"_s));
+    EXPECT_EQ(Stored(u"Report2"_s), report.arg(u"*"_s, u"Место"_s));
+    EXPECT_EQ(Stored(u"Report3"_s), report.arg(columns, u"Имя"_s)) << "that of the visit";
+    EXPECT_EQ(Stored(u"Report4"_s), report.arg(u"v.Price, p.Name"_s, u"Пациент"_s));
+}
+
+TEST_F(Design, AnotherTypeNamesTheFormulasThatUseTheField) {
+    ReplaceView(u"qdfTop"_s,
+                u"SELECT ID, Born AS Day, (NameCalc * 2) AS TwiceCalc, "
+                u"(LEN(City)) AS CityCalc FROM qdfMain"_s);
+    FieldDesign field = LoadField(u"qdfMain"_s, u"Name"_s);
+    field.type = u"Числовой"_s;
+    const DesignFindings findings = ReviewField(field);
+    ASSERT_EQ(findings.size(), 1);
+    EXPECT_TRUE(findings[0].text.contains(u"проверить: qdfMain.NameCalc, qdfTop.TwiceCalc."))
+        << findings[0].text.toStdString();
+}
+
 TEST_F(Design, BadInputIsRefusedWithItsReasonAndLeavesNoTrace) {
     using Edit = std::function<void(FieldDesign&)>;
     const auto name = [](const QString& text) -> Edit {

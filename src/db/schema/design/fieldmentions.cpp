@@ -14,6 +14,8 @@
 #include "db/settings/visibilityrule.h"
 #include "db/tables/tables.h"
 #include "sql/filters/filterrows.h"
+#include "sql/text/fieldscope.h"
+#include "sql/text/selectlist.h"
 #include "util/machine/regstore.h"
 #include "util/text/quote.h"
 #include "util/values/compare.h"
@@ -312,8 +314,61 @@ QString ChangeMenu(Setting& s) {
     return menu;
 }
 
+/// The columns that a report offers. Its lists and filters name them by caption.
+class ReportColumns {
+public:
+    explicit ReportColumns(const FormState& report) {
+        static const QRegularExpression nameInBrackets(u"\\(([^()]*)\\)$"_s);
+        m_source = nameInBrackets.match(report.Value(u"cboView"_s)).captured(1);
+        if (m_source.isEmpty())
+            ReadSql(report.Value(u"txtSql"_s));
+    }
+
+    bool Change(ColumnChange& change, QString& caption) const {
+        return change.Column(TableOf(change, caption), caption);
+    }
+
+private:
+    void ReadSql(const QString& sql) {
+        m_source = GetSqlSourceTable(sql);
+        const std::vector<JoinedTable> tables = GetJoinedTables(sql);
+        const FieldScope scope(tables, GetTableFieldNames);
+        const std::vector<SelectItem> items = SplitSelectList(sql, GetTableFieldNames);
+        for (const SelectItem& item : items) {
+            const std::vector<FieldUse> uses = scope.FindUses(SqlText(item.expression));
+            if (uses.size() == 1 && uses[0].owner)
+                m_fields.push_back({uses[0].owner->table, item.ColumnName()});
+        }
+        if (items.empty())
+            for (const JoinedTable& table : tables)
+                for (const QString& field : GetTableFieldNames(table.table))
+                    m_fields.push_back({table.table, field});
+    }
+
+    /// Several tables of a join may have a field with that caption. The first one that is shown
+    /// keeps it; the report numbers the others.
+    QString TableOf(const ColumnChange& change, const QString& caption) const {
+        for (const StoredField& field : m_fields) {
+            QString changed = caption;
+            const bool isChanged =
+                Values::SameText(field.field, change.OldName()) &&
+                (ColumnChange(change).Column(field.table, changed) || changed != caption);
+            if (isChanged)
+                return field.table;
+            if (CaptionOf(field.table, field.field) == caption)
+                return {};
+        }
+        return m_source;
+    }
+
+    QString m_source;
+    /// Only for a report on SQL.
+    std::vector<StoredField> m_fields;
+};
+
 /// Changes the cell that names the column in each row of a report's list or grid.
-bool ChangeReportRows(ColumnChange& change, const QString& table, QString& text, QChar separator) {
+bool ChangeReportRows(ColumnChange& change, const ReportColumns& columns, QString& text,
+                      QChar separator) {
     bool isLost = false;
     QStringList rows = text.split(separator);
     for (QString& row : rows) {
@@ -321,7 +376,7 @@ bool ChangeReportRows(ColumnChange& change, const QString& table, QString& text,
         for (QString& cell : cells) {
             const QString before = cell;
             // A column that is not ticked is not missed.
-            isLost |= change.Column(table, cell) && !(cells.size() == 2 && cells[1] == u"0");
+            isLost |= columns.Change(change, cell) && !(cells.size() == 2 && cells[1] == u"0");
             if (cell != before)
                 break;
         }
@@ -333,11 +388,7 @@ bool ChangeReportRows(ColumnChange& change, const QString& table, QString& text,
 
 QString ChangeReport(Setting& s) {
     const FormState state = XmlToForm(s.value);
-    static const QRegularExpression nameInBrackets(u"\\(([^()]*)\\)$"_s);
-    QString table = nameInBrackets.match(state.Value(u"cboView"_s)).captured(1);
-    if (table.isEmpty())
-        table = GetSqlSourceTable(state.Value(u"txtSql"_s));
-
+    const ReportColumns columns(state);
     QString xml = s.value;
     for (const auto& [control, before] : state) {
         QString value = before;
@@ -345,9 +396,9 @@ QString ChangeReport(Setting& s) {
         if (control == u"txtSql")
             isLost = s.change.Sql(value, {});
         else if (control == u"cboGroup" || control == u"cboSort")
-            isLost = s.change.Column(table, value);
+            isLost = columns.Change(s.change, value);
         else if (control.startsWith(u"lst") || control == u"grdFilters")
-            isLost = ChangeReportRows(s.change, table, value, control[0] == u'l' ? u';' : u'~');
+            isLost = ChangeReportRows(s.change, columns, value, control[0] == u'l' ? u';' : u'~');
         if (isLost)
             s.needs += u"отчет \"%1\""_s.arg(state.Value(u"txtReportTitle"_s));
         const QString element = u"<%1>%2</%1>"_s;

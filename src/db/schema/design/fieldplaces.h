@@ -16,3 +16,7 @@ bool IsStoredField(const QString& table, const QString& field);
 /// Returns the renaming of a field in its base table, or in the view that calculates it, and in all
 /// views that pass it on.
 FieldRenaming RenamingOf(const QString& table, const QString& field, const QString& newName);
+
+/// Returns the calculated fields of all views whose formulas use the field, or another calculated
+/// field that does: "qdfMain.AgeCalc".
+QStringList FindFieldsCalculatedFrom(const QString& table, const QString& field);

@@ -1,6 +1,7 @@
 #include "db/cdb.h"
 #include "db/schema/columns.h"
 #include "db/schema/design/fielddesign.h"
+#include "db/schema/design/fieldplaces.h"
 #include "db/schema/indexes.h"
 #include "db/schema/views.h"
 #include "db/tables/fields.h"
@@ -271,6 +272,15 @@ private:
                 Refuse(Input::ForeignKey, finding.text, finding.title);
     }
 
+    /// Returns the formulas that may give another result, or none, for values of another type.
+    QString FormulasToCheck() const {
+        const QStringList fields = FindFieldsCalculatedFrom(m_field.table, m_field.oldName);
+        return fields.isEmpty()
+                   ? QString()
+                   : u" Это поле используют вычисляемые поля, и их потребуется проверить: %1."_s
+                         .arg(fields.join(u", "));
+    }
+
     void Confirm() {
         const QString backUp = u" Рекомендуется сделать резервную копию БД перед продолжением. "_s;
         const QString exchangeFirst =
@@ -290,8 +300,8 @@ private:
             Ask(Input::Type,
                 u"Подтвердите изменение типа поля с '%1' на '%2'. Значения поля во всех записях "
                 u"будут преобразованы."_s.arg(m_before.type, m_field.type) +
-                    LossOf(m_before.type, m_field.type) + exchangeFirst + backUp +
-                    u"Продолжить изменение типа поля?"_s,
+                    LossOf(m_before.type, m_field.type) + FormulasToCheck() + exchangeFirst +
+                    backUp + u"Продолжить изменение типа поля?"_s,
                 u"Подтверждение"_s);
     }
 
