@@ -7,6 +7,8 @@
 #include "ui/looks/tags.h"
 #include "ui/menus/menuarray.h"
 
+#include <QRegularExpression>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -25,8 +27,14 @@ QString CommandOf(const MenuItemRecord& item) {
     return item.command;
 }
 
+/// Returns the text as it is shown: "&Файл" is "Файл", and "A && B" is "A & B".
+QString ShownText(const QAction& item) {
+    static const QRegularExpression mark(u"&(.)"_s);
+    return item.text().replace(mark, u"\\1"_s);
+}
+
 void Run(const QAction* item) {
-    const QString caption = item->text().remove(u'&');
+    const QString caption = ShownText(*item);
     const QString command = GetTagValue(item, u"Command"_s);
     if (!command.isEmpty())
         return RunCommand(command, {GetTagValue(item, u"Parameter"_s), caption});
@@ -58,13 +66,21 @@ bool AppliesToDatabase(const MenuItemRecord& record) {
     return !needsFile || db.DbEngine() == Engine::File;
 }
 
+/// Users mark the access keys of their own items with "&". In the name of a table or report it is a
+/// letter like any other.
+QString CaptionOf(const MenuItemRecord& record) {
+    const bool isName = (record.IsItemOf(u"mnuTables"_s) && record.Runs(u"OpenTable"_s)) ||
+                        (record.IsItemOf(u"mnuReports"_s) && record.Runs(u"OpenReport"_s));
+    return isName ? QString(record.caption).replace(u'&', u"&&"_s) : record.caption;
+}
+
 void LoadItem(QMenu& menu, const MenuItemRecord& record) {
     const QString command = CommandOf(record);
     const bool isOffered = command.isEmpty() || CanRunCommand(command);
     if (!record.visible || !isOffered || !AppliesToDatabase(record))
         return;
     QAction* item = AddMenuArrayItem(
-        menu, {.caption = record.caption, .enabled = record.enabled && MayRunCommand(command)});
+        menu, {.caption = CaptionOf(record), .enabled = record.enabled && MayRunCommand(command)});
     if (!item || item->isSeparator())
         return;
     SetTagValue(item, u"Command"_s, command);

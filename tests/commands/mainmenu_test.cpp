@@ -104,6 +104,14 @@ mnuUserMenuItems3|1|1|Выход|EndApp|)"_s));
                                   u"OpenDb(, Открыть базу данных...)"_s}));
 }
 
+TEST_F(MainMenuTest, AnAmpersandInANameIsNoAccessKey) {
+    db.StoreTableCaption(u"tblMain"_s, u"Мать & дитя"_s, true);
+    const MainMenu bar;
+    Click(bar, u"Мать && дитя"_s);
+    EXPECT_EQ(calls.size(), 1);
+    EXPECT_TRUE(calls.value(0).endsWith(u", Мать & дитя)")) << calls.join(u' ').toStdString();
+}
+
 TEST_F(MainMenuTest, TabsAndPanelsAreSwitchedByMenus) {
     MainTabs tabs;
     tabs.SetTabs(2);
