@@ -94,7 +94,8 @@ public:
         }
         m_painter.setRenderHint(QPainter::Antialiasing, false);
         m_painter.setPen(AxisColor);
-        m_painter.drawLine(m_front.topLeft(), m_front.bottomLeft());
+        // It stands beside the plot: over it, it would hide a peak that is one pixel wide.
+        m_painter.drawLine(m_front.topLeft() - QPointF(1, 0), m_front.bottomLeft() - QPointF(1, 0));
         m_painter.drawLine(QLineF(m_front.left(), Y(0), m_front.right(), Y(0)));
     }
 

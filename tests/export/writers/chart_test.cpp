@@ -54,7 +54,7 @@ TEST(Charts, AxesHaveRoundStepsAndZero) {
 
 TEST(Charts, OnePeakAndOneDipAmongManyRecordsAreSeen) {
     ChartData chart{.series = {{u"Цена"_s, std::vector<double>(100'000, 1)}}, .legend = false};
-    chart.series[0].values[54'321] = 100;
+    chart.series[0].values[0] = 100;
     chart.series[0].values[99'999] = -100;
     for (const Kind kind : {Kind::Bars, Kind::Lines, Kind::Areas, Kind::Steps}) {
         for (const bool deep : {false, true}) {
