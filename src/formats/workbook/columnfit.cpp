@@ -11,11 +11,11 @@ namespace {
 
 constexpr size_t MeasuredTexts = 8;
 constexpr double MaxWidth = 255;
-/// A wrapped text takes more lines rather than more than this width.
-constexpr double MaxWrappedWidth = 60;
 constexpr double CellMargins = 1.3;
 /// Small letters are drawn wider than in proportion, and the reader may have another font.
 constexpr double Reserve = 1.1;
+/// A wrapped text takes more lines rather than a column that is wider than 60.
+constexpr double MaxWrappedWidth = (60 - CellMargins) / Reserve;
 /// What is lost at the ends of lines that break between words.
 constexpr double BreakLoss = 1.25;
 constexpr double LineSpacing = 1.25;

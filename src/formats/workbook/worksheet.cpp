@@ -263,7 +263,8 @@ void Worksheet::GrowRows() {
         if (!row.mayGrow)
             continue;
         for (const Cell& cell : row.cells) {
-            if (const double height = WrappedHeight(cell); height > RowHeight(row.number))
+            if (const double height = WrappedHeight(cell);
+                height > 0 && height > RowHeight(row.number))
                 SetRowHeight(row.number, std::ceil(height));
         }
     }

@@ -4,6 +4,7 @@
 #include "formats/workbook/workbook.h"
 #include "office/excel/sheetfiller.h"
 #include "office/templates/documentfiles.h"
+#include "sql/fieldtypes.h"
 #include "util/files/fileerror.h"
 #include "util/files/paths.h"
 #include "util/messages.h"
@@ -76,7 +77,10 @@ private:
                 PlacePicture(m_sheet, cell, m_rows.Value(record, column.source).toByteArray());
             else if (!column.source.IsBinary())
                 m_sheet.SetValue(cell, column.format.ToCell(m_rows.Value(record, column.source)));
+            if (IsMemoFieldType(column.source.type))
+                m_sheet.SetStyle(cell, {.wrap = true});
         }
+        m_sheet.LetRowGrow(m_row);
         m_sheet.SetRowStyle(m_row, {.fontSize = SmallFont});
     }
 
@@ -110,8 +114,7 @@ private:
     void FitColumns() {
         Messages::Installed().ShowStatus(u"Подгонка ширины полей..."_s);
         for (const Column& column : m_columns) {
-            const int type = column.source.type;
-            if (type != Ado::LongVarChar && type != Ado::LongVarWChar && !column.source.IsBinary())
+            if (!column.source.IsBinary())
                 m_sheet.FitColumn(column.number, m_captionsRow);
         }
     }

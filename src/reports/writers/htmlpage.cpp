@@ -10,7 +10,7 @@ using namespace Qt::StringLiterals;
 
 QString GetHtmlStyle() {
     return u"<style type=\"text/css\">\r\n"
-           u"     body {font-family: Verdana; font-size: 9pt;}\r\n"
+           u"     body {font-family: Verdana, 'DejaVu Sans', sans-serif; font-size: 9pt;}\r\n"
            u"     h1 {font-size: 16pt;}\r\n"
            u"     table {font-size: 8pt;}\r\n"
            u"     th {text-align: center;}\r\n"

@@ -123,8 +123,12 @@ private:
             QVariant value = m_table.rows.Value(row, column.source);
             if (column.rounding && value.typeId() == QMetaType::Double)
                 value = column.rounding->Apply(value.toDouble());
-            m_sheet.SetValue({m_row, column.number}, column.format.ToCell(value));
+            const CellAddress cell{m_row, column.number};
+            m_sheet.SetValue(cell, column.format.ToCell(value));
+            if (IsMemoFieldType(column.source.type))
+                m_sheet.SetStyle(cell, {.wrap = true});
         }
+        m_sheet.LetRowGrow(m_row);
         m_sheet.SetRowStyle(m_row++, {.fontSize = SmallFont});
     }
 
@@ -141,10 +145,8 @@ private:
 
     void FitColumns(int headerRow) {
         Messages::Installed().ShowStatus(u"Подгонка ширины полей..."_s);
-        for (const Column& column : AllColumns()) {
-            if (!IsMemoFieldType(column.source.type))
-                m_sheet.FitColumn(column.number, headerRow);
-        }
+        for (const Column& column : AllColumns())
+            m_sheet.FitColumn(column.number, headerRow);
     }
 
     Worksheet& m_sheet;

@@ -141,6 +141,23 @@ TEST_F(ReportRun, AWorkbookAddsUpAndKeepsTextsAsTexts) {
          {"len(wb.chartsheets)", "1"}});
 }
 
+TEST_F(ReportRun, AWorkbookShowsLongTextsWhole) {
+    db.Con().Execute(u"UPDATE tblVisits SET Notes = '%1' WHERE ID = 2"_s.arg(
+        u"Жалоб не предъявляет. "_s.repeated(20)));
+    report.output = ReportDefinition::Output::Excel;
+    report.group.clear();
+    report.subtotals = {};
+    report.sort = u"ID"_s;
+    ASSERT_TRUE(RunReport(report));
+    const std::string notes =
+        "next(c for r in ws.iter_rows(min_row=3) for c in r if 'Жалоб' in str(c.value))";
+    Openpyxl::Expect(
+        shell.opened.value(0),
+        {{"55 < ws.column_dimensions[" + notes + ".column_letter].width <= 60", "True"},
+         {notes + ".alignment.wrap_text", "True"},
+         {"50 < ws.row_dimensions[" + notes + ".row].height < 100", "True"}});
+}
+
 TEST_F(ReportRun, AWorkbookChartNamesItsBarsAfterTheRecords) {
     report = ReportOn(u"SELECT Notes, Price FROM tblVisits WHERE ID < 3"_s);
     report.output = ReportDefinition::Output::Excel;
