@@ -130,8 +130,7 @@ void SetUpColours(GridColumn& column, const TableSettings& settings) {
 void TagColumn(GridColumn& column, const TableFields& fields) {
     const QString field = column.DataField();
     TagStore tags = Tags(&column);
-    for (const QString& key : {u"EditMask"_s, u"Description"_s})
-        tags.values[key] = fields.settings.FieldValue(field, key);
+    tags.values[u"Description"_s] = fields.settings.FieldValue(field, u"Description"_s);
     tags.values[u"LinkButton"_s] = QString::number(fields.linkButtons.Of(field).value_or(0));
     SetTags(&column, tags);
 }
