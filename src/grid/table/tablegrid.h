@@ -109,6 +109,9 @@ protected:
     /// Returns the sort without fields that are gone or hidden.
     Sort UsableSort(const QStringList& otherFields = {}) const;
     void SetSort(const Sort& sort);
+    /// Deletes the stored sort after a query has failed with it, or every opening would fail first.
+    /// Don't call it inside a `ReadLock`.
+    void ForgetSort();
     void ShowSortMarks();
     void ShowTotals(QueryCache* cache = nullptr);
     /// Shows and hides columns as the rules ask for the current record.

@@ -84,6 +84,11 @@ void TableGrid::SetSort(const Sort& sort) {
     m_sortPlace.settings->SaveUserValue(m_sortPlace.key, SortToText(sort));
 }
 
+void TableGrid::ForgetSort() {
+    SetSort({});
+    ShowSortMarks();
+}
+
 void TableGrid::SortBy(const Sort& sort) {
     if (!sort.empty() && sort == m_table.sort)
         return;

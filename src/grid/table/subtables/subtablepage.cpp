@@ -9,6 +9,7 @@
 #include "grid/columns/columnstate.h"
 #include "grid/columns/layoutstore.h"
 #include "ui/controls/find.h"
+#include "util/messages.h"
 #include "util/text/quote.h"
 #include "util/values/value.h"
 
@@ -171,15 +172,19 @@ QString SubTablePage::SimplerRowsSql() {
 
 void SubTablePage::Read() {
     std::shared_ptr<Recordset> rows;
+    bool isSortLost = false;
     try {
         const ReadLock lock(CDb::Instance().Con());
         const OpenedRows opened = OpenRows();
         rows = opened.rows;
-        if (opened.problem)
-            ShowSortMarks();
+        isSortLost = opened.problem.has_value();
         m_problem->ShowProblem(GetRecordRulesProblem(DbTable()));
     } catch (const DbError& error) {
         ShowReadError(error.Text());
+    }
+    if (isSortLost) {
+        ForgetSort();
+        Messages::Installed().ShowNotice(u"Отключаем сортировку..."_s, 2);
     }
     const bool isFirst = !grdSub->HasDataColumns();
     const HoldEvents hold(*grdSub);
