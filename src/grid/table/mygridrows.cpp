@@ -290,6 +290,7 @@ void MyGrid::RebuildToolbar() {
     d->EnableRecordButtons();
     if (d->grdMain->Col() >= 0)
         d->NameFieldButtons();
+    d->subTables->RebuildToolbars();
     Resize();
 }
 

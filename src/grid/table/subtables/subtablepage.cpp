@@ -126,10 +126,22 @@ void SubTablePage::ReadSettings() {
     grdSub->SetMarqueeStyle(m_above.Grid().GetMarqueeStyle());
     // A pair has few fields of its own, which are typed here.
     m_editInForm &= !m_definition.isManyToMany;
-    CDb& db = CDb::Instance();
-    SetToolbar(db.GetToolbarFullString(db.UserID(), DbTable()));
+    ReadToolbar();
     m_table.sort = SortFromText(m_sortPlace.settings->UserValue(m_sortPlace.key));
     m_table.sort = UsableSort(GetTableFieldNames(m_query.links.table));
+}
+
+void SubTablePage::ReadToolbar() {
+    CDb& db = CDb::Instance();
+    SetToolbar(db.GetToolbarFullString(db.UserID(), DbTable()));
+}
+
+void SubTablePage::RebuildToolbar() {
+    if (m_state != State::Ready)
+        return;
+    ReadToolbar();
+    SetRights();
+    EnableButtons();
 }
 
 // The rows.
