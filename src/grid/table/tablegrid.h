@@ -173,6 +173,8 @@ private:
     friend MyGrid;
 
     void SetUpColumns();
+    /// Gives the cells their lists, unless rows are edited in the form.
+    void SetUpLookups();
     /// Shows a notice when the answer is no.
     bool MayEdit(const GridColumn& column);
     /// Like `MayEdit`, for a value that a cell's button puts in. Closes the open cell.

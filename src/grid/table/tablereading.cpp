@@ -51,10 +51,7 @@ void TableGrid::SetUpColumns() {
     const ReadLock lock(CDb::Instance().Con());
     LoadGridSettings(*m_grid, m_table.settings);
     m_defaults.SetUp(*m_grid, m_table.settings, m_view);
-    if (m_editInForm)
-        m_lookups.Clear();
-    else
-        m_lookups.SetUp(*m_grid, m_table.settings, m_view);
+    SetUpLookups();
     for (GridColumn* column : m_grid->ColumnsInOrder()) {
         if (const LinkKind kind = LinkKindOf(*column); kind != LinkKind::None)
             column->SetCellButton(LinkIcon(kind));
@@ -65,6 +62,13 @@ void TableGrid::SetUpColumns() {
     const int column = GetFirstVisibleColumn(*m_grid).ColIndex();
     m_grid->SetCol(column);
     m_grid->SetLeftCol(column);
+}
+
+void TableGrid::SetUpLookups() {
+    if (m_editInForm)
+        m_lookups.Clear();
+    else
+        m_lookups.SetUp(*m_grid, m_table.settings, m_view);
 }
 
 void TableGrid::FollowVisibilityRules() {
