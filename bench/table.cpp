@@ -60,18 +60,23 @@ void MakePractice(Connection& connection, int patients) {
              u"CREATE TABLE tblUsers (ID AutoIncrement CONSTRAINT PrimaryKey PRIMARY KEY, UserName "
              "TEXT(50), UserRole TEXT(50))"_s,
              u"CREATE TABLE tblMain (ID AutoIncrement CONSTRAINT PrimaryKey PRIMARY KEY, Name "
-             "TEXT(100), City TEXT(50), Born DATETIME, Debt DOUBLE)"_s,
+             "TEXT(100), City TEXT(50), Born DATETIME, Debt DOUBLE, DoctorID INTEGER)"_s,
+             u"CREATE TABLE tblDoctors (ID AutoIncrement CONSTRAINT PrimaryKey PRIMARY KEY, Name "
+             "TEXT(100), Room TEXT(50))"_s,
+             u"INSERT INTO tblDoctors (Name, Room) VALUES ('Петрова Анна', '12')"_s,
              u"CREATE TABLE tblVisits (ID AutoIncrement CONSTRAINT PrimaryKey PRIMARY KEY, "
              "MainID INTEGER, Visited DATETIME, Complaint TEXT(100))"_s,
              u"CREATE INDEX MainID ON tblVisits (MainID)"_s,
-             u"CREATE VIEW qdfMain AS SELECT tblMain.*, LEN([Name]) AS NameCalc FROM tblMain"_s,
+             u"CREATE VIEW qdfMain AS SELECT tblMain.*, LEN([Name]) AS NameCalc, tblDoctors.Name "
+             "AS DoctorCalc, tblDoctors.Room AS RoomCalc FROM tblMain LEFT JOIN tblDoctors ON "
+             "tblMain.DoctorID = tblDoctors.ID"_s,
          })
         connection.Execute(sql);
     const QString cities[] = {u"Ржев"_s, u"Тверь"_s, u"Торжок"_s, u"Старица"_s};
     for (int i = 1; i <= patients; ++i) {
         connection.Execute(
-            u"INSERT INTO tblMain (Name, City, Born, Debt) VALUES ('Иванова Мария %1', '%2', "
-            "#%3-03-05#, %4)"_s.arg(i)
+            u"INSERT INTO tblMain (Name, City, Born, Debt, DoctorID) VALUES ('Иванова Мария %1', "
+            "'%2', #%3-03-05#, %4, 1)"_s.arg(i)
                 .arg(cities[i / 7 % 4])
                 .arg(1930 + i % 90)
                 .arg(i % 500 * 100));
@@ -105,8 +110,10 @@ struct Allowed {
     int perStep;
 };
 constexpr Allowed allowed[] = {
-    {"settings of the table and its sub-table",
-     "SELECT t0.[SettingName], t0.[SettingValue] FROM [tblSettings] AS t0 WHERE ((jet_like", 2, 0},
+    {"settings of the table, of its sub-table and of the table of its joined columns",
+     "SELECT t0.[SettingName], t0.[SettingValue] FROM [tblSettings] AS t0 WHERE ((jet_like", 3, 0},
+    {"whether the list of a column is confidential, in its table and view",
+     "SELECT t0.[SettingValue] FROM [tblSettings]", 2, 0},
     {"captions of the sub-tables",
      "SELECT t0.[SettingName], t0.[SettingValue] FROM [tblSettings] AS t0 WHERE (t0.[SettingName] "
      "COLLATE RUSSIAN IN",
@@ -194,7 +201,7 @@ Cost Measure(const QString& folder, int patients) {
     SetUpTable(db);
 
     // The program has read its structure and settings when the first table opens.
-    for (const QString& table : {u"tblMain"_s, u"tblVisits"_s, u"tblUsers"_s})
+    for (const QString& table : {u"tblMain"_s, u"tblVisits"_s, u"tblDoctors"_s, u"tblUsers"_s})
         db.Cat().Indexes(table);
     db.AdminUserID();
 

@@ -3,6 +3,7 @@
 #include "db/settings/visibletabs.h"
 #include "db/users/rights.h"
 #include "grid/table/mygrid.h"
+#include "grid/table/subtables/subtablepage.h"
 #include "shell.h"
 #include "ui/controls/combobox.h"
 #include "ui/controls/listbox.h"
@@ -142,6 +143,25 @@ TEST_F(SettingsDialog, ReachesOpenGridsButKeepsTheirOwnWayOfEditing) {
     for (const char* name : {"chkEditInForm", "cmdApply", "chkEditInForm", "cmdApply"})
         Click(name);
     EXPECT_FALSE(grid.EditInForm());
+}
+
+TEST_F(SettingsDialog, ChangesTheWayOfEditingInOpenTablesAndSubTables) {
+    Set(u"EditInForm"_s, u"1"_s);
+    Set(u"qdfMain.SubTables"_s, u"tblVisits|Один-ко-многим|MainID|=|ID||0"_s);
+    Set(u"qdfMain.City.LookupsTable"_s, u"tblMain"_s);
+    Set(u"qdfMain.City.LookupsTableField"_s, u"Name"_s);
+    const MyGrid& grid = *GetTabGrid(0);
+    GetTabGrid(0)->CloseGrid();
+    GetTabGrid(0)->OpenGrid();
+    Open();
+    for (const bool inForm : {false, true}) {
+        Click("chkEditInForm");
+        Click("cmdApply");
+        EXPECT_EQ(grid.EditInForm(), inForm);
+        EXPECT_EQ(grid.MainGrid().AllowUpdate(), !inForm);
+        EXPECT_TRUE(grid.MainGrid().FindColumn(u"City"_s)->DropDown());
+        EXPECT_EQ(SubTablePage::Of(*grid.GetCurrentSubGrid())->EditInForm(), inForm);
+    }
 }
 
 TEST_F(SettingsDialog, StartsTheHistoryOnlyWithItsTable) {

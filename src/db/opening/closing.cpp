@@ -3,6 +3,7 @@
 #include "db/host.h"
 #include "db/openingscreen.h"
 #include "db/settings/cleanup.h"
+#include "db/settings/knownsettings.h"
 #include "db/users/signin.h"
 #include "util/messages.h"
 
@@ -35,17 +36,23 @@ const QStringView outdatedSettings[] = {
     u"SettingName = '-1.VisibleTabs'",
     u"SettingName LIKE '[0-9].FloatingEditor' OR SettingName LIKE '[0-9][0-9].FloatingEditor'",
     u"SettingName LIKE '%.GridColOrder' AND SettingValue LIKE '[0-9] [0-9]%'",
-    u"SettingName LIKE '%GridRowHeight' AND SettingValue = '225'",
-    u"SettingName LIKE '%.ToolbarCaptionsVisible' AND SettingValue = '0'",
 };
+
+/// Older versions stored these even where they repeat the default.
+const QStringView storedDefaults[] = {u"GridRowHeight", u"ToolbarCaptionsVisible"};
 
 void CleanSettings() {
     const auto clean = [](const auto& conditions) {
         for (const QStringView condition : conditions)
             ExecuteSettingsCleanup(u"DELETE FROM tblSettings WHERE "_s + condition.toString());
     };
-    if (QRandomGenerator::global()->bounded(5) == 0)
+    if (QRandomGenerator::global()->bounded(5) == 0) {
         clean(outdatedSettings);
+        for (const QStringView key : storedDefaults)
+            ExecuteSettingsCleanup(
+                u"DELETE FROM tblSettings WHERE SettingName LIKE '%%1' AND SettingValue = '%2'"_s
+                    .arg(key, DefaultOfSetting(key.toString())));
+    }
     clean(spoiledSettings);
 }
 

@@ -18,6 +18,8 @@ bool IsMarked(const QString& table, const QString& field, const SettingsList* se
 bool IsConfidentialField(const QString& table, const QString& field, const SettingsList* settings) {
     const StoredField stored = GetStoredField(table, field);
     const bool isOwn = stored.table == table || stored.table == PairName(table);
-    return IsPasswordField(table, field) || IsMarked(table, field, settings) ||
-           IsMarked(stored.table, stored.field, isOwn ? settings : nullptr);
+    if (IsPasswordField(table, field) || IsMarked(table, field, settings))
+        return true;
+    const bool isSame = stored.table == table && stored.field == field;
+    return !isSame && IsMarked(stored.table, stored.field, isOwn ? settings : nullptr);
 }

@@ -1,6 +1,7 @@
 #include "designer/tables/generalpanel.h"
 
 #include "db/schema/views.h"
+#include "db/settings/knownsettings.h"
 #include "db/settings/tableproperties.h"
 #include "db/tables/tables.h"
 #include "ui/boxes/frmtip.h"
@@ -119,9 +120,10 @@ QFormLayout* GeneralPanel::MakeLeftColumn() {
     form->addRow(MakeLabel("lblFontName", u"Шрифт:"_s, u"Шрифт для данных таблицы (записей)"_s),
                  font);
     form->addRow(MakeLabel("lblGridRowHeight", u"Высота строк:"_s,
-                           u"Высота строк таблицы. Значение по умолчанию 225. Высоту строк также "
+                           u"Высота строк таблицы. Значение по умолчанию %1. Высоту строк также "
                            u"можно изменять интерактивно прямо в таблице при наведении указателя "
-                           u"мыши на область выделителя записей слева"_s),
+                           u"мыши на область выделителя записей слева"_s.arg(
+                               DefaultOfSetting(u"GridRowHeight"_s))),
                  heights);
     form->addRow(chkEditInForm);
     form->addRow(chkFloatingEditor);

@@ -22,6 +22,13 @@ const QString operationField = u"GroupOperation"_s;
 const QString askForFormula = u"<Формула...>"_s;
 const QString formulaPrefix = u"FORMULA: "_s;
 
+QString OperationTip() {
+    QStringList names;
+    for (const TotalsOperation& each : TotalsOperation::All())
+        names += u"%1 (%2)"_s.arg(each.name, each.function);
+    return names.join(u", ") + u" или по произвольной формуле"_s;
+}
+
 QList<ListColumn> TotalColumns() {
     return {
         {.field = totalledField,
@@ -34,9 +41,7 @@ QList<ListColumn> TotalColumns() {
          .caption = u"Групповая операция"_s,
          .width = 2400,
          .items = {askForFormula},
-         .tip = u"Сумма (SUM), Среднее арифметическое (AVG), Минимальное значение (MIN), "
-                u"Максимальное значение (MAX), Общее количество записей (COUNT) или по "
-                u"произвольной формуле"_s},
+         .tip = OperationTip()},
     };
 }
 

@@ -6,7 +6,6 @@
 #include "db/users/rights.h"
 #include "grid/columns/columnlookup.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/looks/tags.h"
 
 using namespace Qt::StringLiterals;
 
@@ -16,7 +15,7 @@ void ReadColumn(BoxField& field, const GridColumn& column) {
     const bool isMasked = column.NumberFormat() == u"FormatText Event";
     field.caption = column.Caption();
     field.format = isMasked ? QString() : column.NumberFormat();
-    field.editMask = GetTagValue(&column, u"EditMask"_s).trimmed();
+    field.editMask = column.EditMask();
     field.confidential |= isMasked;
     field.emptyIsNull |= column.ConvertEmptyCell();
     field.link = LinkKindOf(column);

@@ -1,5 +1,6 @@
 #include "grid/cells/listgrid.h"
 
+#include "db/settings/knownsettings.h"
 #include "grid/columns/columnlookup.h"
 #include "ui/controls/value.h"
 #include "ui/grid/gridcontrol.h"
@@ -9,7 +10,7 @@ using namespace Qt::StringLiterals;
 
 void SetupListGrid(GridControl& grid, const QString& captions) {
     grid.SetColumnHeaders(true);
-    grid.SetRowHeight(225);
+    grid.SetRowHeight(DefaultOfSetting(u"GridRowHeight"_s).toInt());
     grid.SetMarqueeStyle(GridControl::RowMarquee);
     const QStringList names = captions.isEmpty() ? QStringList() : captions.split(u'|');
     for (int i = 0; i < grid.ColumnCount(); ++i) {

@@ -3,20 +3,6 @@
 #include "db/formulas/recordcondition.h"
 #include "grid/columns/columnstate.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/looks/tags.h"
-
-using namespace Qt::StringLiterals;
-
-namespace {
-
-const QString hiddenByRule = u"HiddenByConditionalVisibility"_s;
-
-bool IsShownByUser(const GridColumn& column) {
-    const QString tag = GetTagValue(&column, hiddenByRule);
-    return tag.isEmpty() ? column.Visible() : tag == u"1";
-}
-
-}  // namespace
 
 std::optional<QStringList> GetShownFields(const VisibilityRules& rules, Recordset& rows) {
     for (auto rule = rules.rbegin(); rule != rules.rend(); ++rule) {
@@ -40,16 +26,14 @@ bool ApplyConditionalVisibility(GridControl& grid, const VisibilityRules& rules)
             SetColumnVisible(*column, isShown);
         // What the user has no right to see stays hidden.
         const bool follows = column->Visible() == isShown;
-        SetTagValue(column, hiddenByRule,
-                    !follows || isShown == byUser ? QString()
-                    : byUser                      ? u"1"_s
-                                                  : u"0"_s);
+        KeepUsersChoice(*column,
+                        follows && isShown != byUser ? std::optional(byUser) : std::nullopt);
         changed |= column->Visible() != wasShown;
     }
     return changed;
 }
 
 void SetColumnVisibleByUser(GridColumn& column, bool visible) {
-    SetTagValue(&column, hiddenByRule, QString());
+    KeepUsersChoice(column, {});
     SetColumnVisible(column, visible);
 }

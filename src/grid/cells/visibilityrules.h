@@ -14,9 +14,8 @@ class Recordset;
 /// meets none, and the user's own layout applies.
 std::optional<QStringList> GetShownFields(const VisibilityRules& rules, Recordset& rows);
 
-/// Shows and hides columns for the current record, and returns whether any changed. The tag
-/// `HiddenByConditionalVisibility` preserves the user's layout: it is "1" on a column that a rule
-/// hides and "0" on a hidden one that a rule shows.
+/// Shows and hides columns for the current record, and returns whether any changed. The user's
+/// layout is kept (see `IsShownByUser`).
 bool ApplyConditionalVisibility(GridControl& grid, const VisibilityRules& rules);
 /// Shows or hides a column as the user's own choice, whatever a rule has done to it before.
 void SetColumnVisibleByUser(GridColumn& column, bool visible);

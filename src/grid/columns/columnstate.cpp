@@ -3,10 +3,15 @@
 #include "db/tables/fields.h"
 #include "db/users/rights.h"
 #include "ui/grid/gridcontrol.h"
+#include "ui/looks/tags.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
+
+/// A tag of the column: "1" while a rule hides what the user wants, "0" while it shows what he
+/// doesn't.
+const QString keptChoice = u"HiddenByConditionalVisibility"_s;
 
 ColumnAccess AccessOf(Permission permission) {
     if (permission == Permission::Hidden)
@@ -31,6 +36,19 @@ bool IsFreeText(const GridColumn& column) {
 }
 
 }  // namespace
+
+bool IsShownByUser(const GridColumn& column) {
+    const QString kept = GetTagValue(&column, keptChoice);
+    return kept.isEmpty() ? column.Visible() : kept == u"1";
+}
+
+bool IsHiddenByRule(const GridColumn& column) {
+    return GetTagValue(&column, keptChoice) == u"1";
+}
+
+void KeepUsersChoice(GridColumn& column, std::optional<bool> shown) {
+    SetTagValue(&column, keptChoice, !shown ? QString() : *shown ? u"1"_s : u"0"_s);
+}
 
 bool IsColumnForbidden(const GridColumn& column) {
     return column.Access() == ColumnAccess::Hidden;

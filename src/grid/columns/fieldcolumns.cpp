@@ -24,6 +24,7 @@
 #include <QHash>
 
 #include <algorithm>
+#include <map>
 
 using namespace Qt::StringLiterals;
 
@@ -36,28 +37,37 @@ struct TableFields {
           baseTable(baseName.isEmpty() ? GetBaseTable(name) : baseName),
           settings(set),
           linkButtons(ColumnNumbers::FromText(set.Value(u"LinkButtons"_s))),
-          viewSql(GetViewDefinition(name)) {
-        if (baseTable != table && baseTable != PairName(table))
-            baseSettings = TableSettings(baseTable);
-    }
+          viewSql(GetViewDefinition(name)) {}
 
+    /// Returns the settings of a table whose fields are shown here. They are read at the first call
+    /// for each table.
+    const TableSettings& SettingsOf(const QString& shown) const;
     QString CaptionOf(const QString& field) const;
 
     QString table;
     QString baseTable;
     const TableSettings& settings;
-    /// Of a view that is called otherwise than its table.
-    TableSettings baseSettings;
     ColumnNumbers linkButtons;
     QString viewSql;
+
+private:
+    mutable std::map<QString, TableSettings> m_others;
 };
+
+const TableSettings& TableFields::SettingsOf(const QString& shown) const {
+    if (shown == table || shown == PairName(table))
+        return settings;
+    const auto known = m_others.find(shown);
+    return known != m_others.end() ? known->second
+                                   : m_others.emplace(shown, TableSettings(shown)).first->second;
+}
 
 /// A calculated field may go by the name of the one that it completes.
 QString TableFields::CaptionOf(const QString& field) const {
     const QString key = u"Caption"_s;
     QString caption = settings.FieldValue(field, key);
     if (caption.isEmpty())
-        caption = baseSettings.FieldValue(field, key);
+        caption = SettingsOf(baseTable).FieldValue(field, key);
     if (caption.isEmpty() && IsCalcField(field))
         caption = settings.FieldValue(TrimTrailingDigits(field).chopped(4), key);
     return caption.isEmpty() ? field : caption;
@@ -130,8 +140,7 @@ void SetUpColours(GridColumn& column, const TableSettings& settings) {
 void TagColumn(GridColumn& column, const TableFields& fields) {
     const QString field = column.DataField();
     TagStore tags = Tags(&column);
-    for (const QString& key : {u"EditMask"_s, u"Description"_s})
-        tags.values[key] = fields.settings.FieldValue(field, key);
+    tags.values[u"Description"_s] = fields.settings.FieldValue(field, u"Description"_s);
     tags.values[u"LinkButton"_s] = QString::number(fields.linkButtons.Of(field).value_or(0));
     SetTags(&column, tags);
 }
@@ -176,11 +185,11 @@ void MaskForeignSecret(GridColumn& column, const TableFields& fields) {
     if (rows.FieldIndex(name) < 0)
         return;
     const Jet::ResultColumn stored = rows.Fields(name).Column();
-    const bool isBase = stored.table == fields.baseTable;
-    const bool isOtherView = !fields.baseSettings.Table().isEmpty();
-    const bool isOwn = isBase && !isOtherView && stored.field == name;
-    const SettingsList* known = isBase && isOtherView ? &fields.baseSettings.All() : nullptr;
-    if (stored.table.isEmpty() || isOwn || !IsConfidentialField(stored.table, stored.field, known))
+    if (stored.table.isEmpty())
+        return;
+    const TableSettings& settings = fields.SettingsOf(stored.table);
+    const bool isOwn = &settings == &fields.settings && stored.field == name;
+    if (isOwn || !IsConfidentialField(stored.table, stored.field, &settings.All()))
         return;
     column.SetNumberFormat(u"FormatText Event"_s);
     column.SetConfidential(true);

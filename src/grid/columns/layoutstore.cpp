@@ -26,9 +26,6 @@ const QString orderKey = u"GridColOrder"_s;
 const QString visibleKey = u"GridColVisible"_s;
 const QString mergeKey = u"GridColMerge"_s;
 const QString heightKey = u"GridRowHeight"_s;
-/// In a column's tags, while a rule of the table decides on it for the current record: "1" hides
-/// what the user wants, "0" shows what he doesn't.
-const QString ruleKey = u"HiddenByConditionalVisibility"_s;
 
 bool IsDropDownList(const GridControl& grid) {
     return grid.window()->windowType() == Qt::Popup;
@@ -118,10 +115,8 @@ QString Order(const GridControl& grid) {
     return order.ToText();
 }
 
-/// By the user.
 bool IsWanted(const GridColumn* column) {
-    const QString byRule = GetTagValue(column, ruleKey);
-    return byRule.isEmpty() ? column->Visible() : byRule == u"1";
+    return IsShownByUser(*column);
 }
 
 /// What a right hides comes back with it.
@@ -193,7 +188,7 @@ void LoadGridColVisible(GridControl& grid, const LayoutPlace& place) {
         // Of a stored layout only new fields are missing.
         const bool otherwise = !shown.IsEmpty() || IsShownAtFirst(grid, field);
         const bool visible = shown.Of(field).value_or(otherwise) != 0;
-        SetTagValue(column, ruleKey, {});
+        KeepUsersChoice(*column, {});
         if (grid.objectName() == u"grdFilters")
             SetColumnVisible(*column, visible);
         else

@@ -2,6 +2,7 @@
 
 #include "db/cdb.h"
 #include "db/currenterror.h"
+#include "db/settings/knownsettings.h"
 #include "grid/columns/layoutstore.h"
 #include "grid/dialogs/listeditor.h"
 #include "ui/boxes/filedialogs.h"
@@ -25,7 +26,10 @@ namespace {
 const QString nameField = u"Property"_s;
 const QString valueField = u"Value"_s;
 const QString rowHeightSetting = u"frmProperties.GridRowHeight"_s;
-constexpr int leastRowHeight = 225;
+
+int LeastRowHeight() {
+    return DefaultOfSetting(rowHeightSetting).toInt();
+}
 
 QList<ListColumn> ColumnsOf(const PropertyList& list) {
     return {
@@ -120,13 +124,13 @@ void frmProperties::SetUpGrid() {
     grid.SetAllowRowSizing(m_list.recordSelectors);
     if (m_list.recordSelectors)
         grid.SetRowHeight(
-            std::max(leastRowHeight, CDb::Instance().GetDbSetting(rowHeightSetting).toInt()));
+            std::max(LeastRowHeight(), CDb::Instance().GetDbSetting(rowHeightSetting).toInt()));
     LoadGridColWidths(grid, WidthsPlace());
 
     connect(m_editor, &ListEditor::CurrentChanged, this, &frmProperties::FollowRow);
     connect(m_editor, &ListEditor::CellButtonClicked, this, &frmProperties::ChooseColour);
     connect(m_editor, &ListEditor::RowHeightChanged, this, [&grid] {
-        grid.SetRowHeight(std::max(leastRowHeight, grid.RowHeight()));
+        grid.SetRowHeight(std::max(LeastRowHeight(), grid.RowHeight()));
         Step([&] {
             CDb::Instance().StoreSetting(rowHeightSetting, QString::number(grid.RowHeight()));
         });

@@ -172,7 +172,8 @@ public:
     QString ConditionalVisibility() const;
     void SetConditionalVisibility(const QString& rules);
     QString ToolbarFullString() const;
-    /// Applies the toolbar that is stored for the signed-in user now. Does nothing while closed.
+    /// Applies the toolbars that are stored for the signed-in user now, also to the sub-tables.
+    /// Does nothing while closed.
     void RebuildToolbar();
     int HeadLines() const;
     void SetHeadLines(int lines);

@@ -59,6 +59,8 @@ void MyGrid::ApplySettings() {
     }
     d->state.tip = d->m_table.settings.IsOn(u"GridTipVisible"_s);
     SetGridTipText(d->m_table.settings.Value(u"GridTip"_s));
+    d->SetUpLookups();
+    SetAllowAddNewAndUpdatable();
     Refresh({.keepPoz = true, .refreshTree = true});
 }
 

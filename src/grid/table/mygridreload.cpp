@@ -258,7 +258,7 @@ std::shared_ptr<Recordset> MyGrid::Private::ReadRows(const GridReload& reload) {
         return rows;
     }
     filters->SetSql(m_table.query.Sql());
-    SetSort({});
+    ForgetSort();
     Messages::Installed().ShowStatus(u"ОШИБКА: "_s + problem->description, 1.5);
     Messages::Installed().ShowStatus(u"Отключаем сортировку..."_s, 0.5);
     return rows;

@@ -293,6 +293,7 @@ void MyGrid::RebuildToolbar() {
     d->EnableRecordButtons();
     if (d->grdMain->Col() >= 0)
         d->NameFieldButtons();
+    d->subTables->RebuildToolbars();
     Resize();
 }
 

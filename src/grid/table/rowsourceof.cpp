@@ -1,11 +1,11 @@
 #include "grid/table/rowsourceof.h"
 
 #include "db/statements.h"
+#include "grid/columns/columnstate.h"
 #include "grid/table/mygrid.h"
 #include "grid/table/subtables/subtablepage.h"
 #include "grid/table/subtables/subtablespane.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/looks/tags.h"
 
 #include <algorithm>
 
@@ -21,7 +21,7 @@ void TakeColumns(SourceLayout& layout, const GridControl& grid) {
         if (!shown)
             continue;
         column.caption = shown->Caption();
-        column.hiddenByRule = GetTagValue(shown, u"HiddenByConditionalVisibility"_s) == u"1";
+        column.hiddenByRule = IsHiddenByRule(*shown);
     }
     std::ranges::stable_sort(layout.columns, {}, [&](const SourceColumn& column) {
         const GridColumn* shown = grid.FindColumn(column.field);

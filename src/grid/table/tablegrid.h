@@ -113,6 +113,9 @@ protected:
     /// Returns the sort without fields that are gone or hidden.
     Sort UsableSort(const QStringList& otherFields = {}) const;
     void SetSort(const Sort& sort);
+    /// Deletes the stored sort after a query has failed with it, or every opening would fail first.
+    /// Don't call it inside a `ReadLock`.
+    void ForgetSort();
     void ShowSortMarks();
     void ShowTotals(QueryCache* cache = nullptr);
     /// Shows and hides columns as the rules ask for the current record.
@@ -176,6 +179,8 @@ private:
     friend MyGrid;
 
     void SetUpColumns();
+    /// Gives the cells their lists, unless rows are edited in the form.
+    void SetUpLookups();
     /// Shows a notice when the answer is no.
     bool MayEdit(const GridColumn& column);
     /// Like `MayEdit`, for a value that a cell's button puts in. Closes the open cell.

@@ -55,10 +55,7 @@ void TableGrid::SetUpColumns() {
     const ReadLock lock(CDb::Instance().Con());
     LoadGridSettings(*m_grid, m_table.settings);
     m_defaults.SetUp(*m_grid, m_table.settings, m_view);
-    if (m_editInForm)
-        m_lookups.Clear();
-    else
-        m_lookups.SetUp(*m_grid, m_table.settings, m_view);
+    SetUpLookups();
     for (GridColumn* column : m_grid->ColumnsInOrder()) {
         if (const LinkKind kind = LinkKindOf(*column); kind != LinkKind::None)
             column->SetCellButton(LinkIcon(kind));
@@ -69,6 +66,13 @@ void TableGrid::SetUpColumns() {
     const int column = GetFirstVisibleColumn(*m_grid).ColIndex();
     m_grid->SetCol(column);
     m_grid->SetLeftCol(column);
+}
+
+void TableGrid::SetUpLookups() {
+    if (m_editInForm)
+        m_lookups.Clear();
+    else
+        m_lookups.SetUp(*m_grid, m_table.settings, m_view);
 }
 
 void TableGrid::FollowVisibilityRules() {
@@ -86,6 +90,11 @@ Sort TableGrid::UsableSort(const QStringList& otherFields) const {
 void TableGrid::SetSort(const Sort& sort) {
     m_table.sort = sort;
     m_sortPlace.settings->SaveUserValue(m_sortPlace.key, SortToText(sort));
+}
+
+void TableGrid::ForgetSort() {
+    SetSort({});
+    ShowSortMarks();
 }
 
 void TableGrid::SortBy(const Sort& sort) {

@@ -11,7 +11,6 @@
 #include "ui/controls/find.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/icons.h"
-#include "ui/looks/tags.h"
 #include "ui/looks/twips.h"
 #include "ui/windows/formposition.h"
 #include "util/messages.h"
@@ -40,8 +39,8 @@ QStringList frmDetails::FieldsWithBoxes() const {
     QStringList fields;
     for (const GridColumn* column : m_grid->ColumnsInOrder()) {
         const QString field = column->DataField();
-        const bool isShown = column->Visible() || m_layout.IsOn(u"ShowHiddenFields"_s) ||
-                             GetTagValue(column, u"HiddenByConditionalVisibility"_s) == u"1";
+        const bool isShown =
+            column->Visible() || m_layout.IsOn(u"ShowHiddenFields"_s) || IsHiddenByRule(*column);
         if (isShown && !field.isEmpty() && field != u"ID" && !IsColumnForbidden(*column) &&
             !IsReplicationField(field) &&
             (!IsCalcField(field) || m_layout.IsOn(u"ShowCalcFields"_s)))

@@ -21,7 +21,6 @@
 #include "ui/windows/formposition.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/messages.h"
-#include "util/text/numbers.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
@@ -52,10 +51,8 @@ void UpdateGrid(MyGrid& grid, bool editInFormChanged) {
     if (const bool allow = IsOnForUser(u"AllowGrouping"_s); allow != grid.AllowGrouping())
         grid.SetAllowGrouping(allow);
     // Unless the common switch was changed, each table keeps its own way of editing.
-    if (editInFormChanged) {
-        grid.RefreshSettings();
-        grid.SetEditInForm(TextToBoolean(grid.Table().settings.CommonValue(u"EditInForm"_s)));
-    }
+    if (editInFormChanged)
+        grid.ApplySettings();
     grid.RowColChange();
 }
 

@@ -42,7 +42,6 @@ TEST_F(FieldColumns, AreWhatTheirFieldsAre) {
     EXPECT_TRUE(price.Required());
     EXPECT_EQ(price.EditMask(), u"[0-9]*");
     EXPECT_EQ(price.Style().backColor, QColor(Qt::red));
-    EXPECT_EQ(Tag(u"Price"_s, u"EditMask"_s), u"[0-9]*");
     EXPECT_EQ(Tag(u"Price"_s, u"LinkButton"_s), u"4");
     EXPECT_TRUE(Column(u"ID"_s).Locked());
     EXPECT_EQ(Column(u"MainID"_s).Width(), 960);

@@ -4,7 +4,6 @@
 #include "grid/columns/layoutstore.h"
 #include "grid/table/mygrid.h"
 #include "ui/grid/gridcontrol.h"
-#include "ui/looks/tags.h"
 #include "ui/windows/appwindow.h"
 #include "util/machine/regstore.h"
 
@@ -120,7 +119,7 @@ TEST_F(Layout, ReadsBackWhatItStored) {
     // Rules of the table hide and show columns for some records.
     for (const auto& [field, hidden] : {std::pair(u"Paid"_s, true), std::pair(u"ID"_s, false)}) {
         SetColumnVisible(Column(field), !hidden);
-        SetTagValue(&Column(field), u"HiddenByConditionalVisibility"_s, hidden ? u"1"_s : u"0"_s);
+        KeepUsersChoice(Column(field), hidden);
     }
     const QString before = store(3000, 450);
     EXPECT_EQ(Stored(u"1.qdfMain.GridColOrder"_s), u"City=1 ID=2 Born=3 Name=4 Paid=5 NameCalc=6");

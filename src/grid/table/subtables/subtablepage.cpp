@@ -9,6 +9,7 @@
 #include "grid/columns/columnstate.h"
 #include "grid/columns/layoutstore.h"
 #include "ui/controls/find.h"
+#include "util/messages.h"
 #include "util/text/quote.h"
 #include "util/values/value.h"
 
@@ -125,10 +126,22 @@ void SubTablePage::ReadSettings() {
     grdSub->SetMarqueeStyle(m_above.Grid().GetMarqueeStyle());
     // A pair has few fields of its own, which are typed here.
     m_editInForm &= !m_definition.isManyToMany;
-    CDb& db = CDb::Instance();
-    SetToolbar(db.GetToolbarFullString(db.UserID(), DbTable()));
+    ReadToolbar();
     m_table.sort = SortFromText(m_sortPlace.settings->UserValue(m_sortPlace.key));
     m_table.sort = UsableSort(GetTableFieldNames(m_query.links.table));
+}
+
+void SubTablePage::ReadToolbar() {
+    CDb& db = CDb::Instance();
+    SetToolbar(db.GetToolbarFullString(db.UserID(), DbTable()));
+}
+
+void SubTablePage::RebuildToolbar() {
+    if (m_state != State::Ready)
+        return;
+    ReadToolbar();
+    SetRights();
+    EnableButtons();
 }
 
 // The rows.
@@ -172,15 +185,19 @@ QString SubTablePage::SimplerRowsSql() {
 
 void SubTablePage::Read() {
     std::shared_ptr<Recordset> rows;
+    bool isSortLost = false;
     try {
         const ReadLock lock(CDb::Instance().Con());
         const OpenedRows opened = OpenRows();
         rows = opened.rows;
-        if (opened.problem)
-            ShowSortMarks();
+        isSortLost = opened.problem.has_value();
         m_problem->ShowProblem(GetRecordRulesProblem(DbTable()));
     } catch (const DbError& error) {
         ShowReadError(error);
+    }
+    if (isSortLost) {
+        ForgetSort();
+        Messages::Installed().ShowNotice(u"Отключаем сортировку..."_s, 2);
     }
     const bool isFirst = !grdSub->HasDataColumns();
     const HoldEvents hold(*grdSub);

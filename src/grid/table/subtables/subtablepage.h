@@ -40,6 +40,9 @@ public:
     /// Closes the rows for good.
     void Close(bool savesLayout);
 
+    /// Switches the buttons as the signed-in user's stored toolbar for this table tells now.
+    void RebuildToolbar();
+
     /// Returns the link table of a many-to-many sub-table, else an empty text.
     QString LinkTable() const { return m_query.links.table; }
     /// Returns whether commands may change the rows, as far as the tab and its buttons go.
@@ -68,6 +71,7 @@ private:
     /// Links the query to the main record. Returns why that is impossible, or an empty text.
     QString LinkToRecord();
     void ReadSettings();
+    void ReadToolbar();
     /// Returns the column of the main record that the rows belong by, or null.
     GridColumn* ColumnAbove() const;
     bool IsRecordAbove() const;

@@ -212,6 +212,11 @@ void SubTablesPane::Requery() {
         selected->ShowRecord();
 }
 
+void SubTablesPane::RebuildToolbars() {
+    for (SubTablePage* page : std::as_const(d->subTables))
+        page->RebuildToolbar();
+}
+
 void SubTablesPane::Sort(GridControl& grid, const QString& gridSort) {
     if (SubTablePage* page = d->PageOf(grid))
         page->SortBy(SortFromText(gridSort));

@@ -33,6 +33,8 @@ public:
     void SetUpAllColumns();
     /// Reads the rows of the selected tab again and keeps the place in them.
     void Requery();
+    /// See `MyGrid`.
+    void RebuildToolbars();
     /// Saves the row being edited. Returns false, and shows that row, when it is refused.
     bool Commit();
     bool HasPendingEdit() const;

@@ -1,5 +1,6 @@
 #include "db/rows/formstate.h"
 #include "grid/editing/records.h"
+#include "grid/table/commands/toolbarmenu.h"
 #include "grid/table/subtables/subtablespane.h"
 #include "sql/fieldtypes.h"
 #include "ui/controls/find.h"
@@ -221,6 +222,18 @@ TEST_F(RowsBelow, AreChangedByThoseWhoMay) {
 
     db.SetUser({.id = 1, .name = u"Гость"_s, .role = CDb::guestRole.toString()});
     EXPECT_EQ(open(visits + u'0'), u"");
+}
+
+TEST_F(RowsBelow, FollowAToolbarThatIsChangedWhileTheyAreOpen) {
+    Open(u"qdfMain"_s);
+    EXPECT_EQ(Enabled(), u"Add Edit Delete");
+    db.StoreSetting(u"1.tblVisits.ToolbarFullString"_s, u"Add||||1|0|||~Edit||||1|1|||"_s);
+    RebuildAllToolbars();
+    EXPECT_EQ(Enabled(), u"Edit Delete");
+    EXPECT_FALSE(Below().AllowAddNew());
+    db.StoreSetting(u"1.tblVisits.ToolbarFullString"_s, {});
+    RebuildAllToolbars();
+    EXPECT_EQ(Enabled(), u"Add Edit Delete");
 }
 
 TEST_F(RowsBelow, AreDeleted) {

@@ -202,6 +202,7 @@ TEST_F(SubTables, ShowTheirRowsWithoutASortThatFails) {
     grid.GoToRecord(u"2"_s);
     EXPECT_EQ(Shown(u"Price"_s), u"20");
     EXPECT_EQ(Problem(), QString());
+    EXPECT_EQ(Stored(u"1.qdfMain.tblVisits.GridSort"_s), QString());
 }
 
 // The table above used to lose its order by such a click, and showed no mark for it.
