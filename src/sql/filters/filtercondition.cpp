@@ -103,8 +103,14 @@ FieldTest TestValue(const FilterField& field, const FilterOperator& op, const QS
     if (field.type == Ado::LongVarBinary)
         return {};
     const QString sought = op.TakesPattern() ? ConvertLikeWildcards(value) : value;
-    return Ado::IsNumber(field.type) || field.type == Ado::Boolean ? TestNumber(field, op, sought)
-                                                                   : TestText(op, sought);
+    if (Ado::IsNumber(field.type) || field.type == Ado::Boolean)
+        return TestNumber(field, op, sought);
+    const QString trimmed = sought.trimmed();
+    if (op.IsLike() || trimmed == sought || trimmed.isEmpty())
+        return TestText(op, sought);
+    // A pasted value often brings a blank along, and some stored texts have one.
+    return {.kind = op.OneIsEnough() ? Kind::Any : Kind::All,
+            .parts = {TestText(op, sought), TestText(op, trimmed)}};
 }
 
 /// Splits the value at ";". A constant in it can contain several alternatives too.
@@ -159,6 +165,9 @@ FieldTest ReadFilter(const FilterField& field, const QString& op, const QString&
 
     FieldTest group{.kind = found->OneIsEnough() ? Kind::Any : Kind::All};
     for (const QString& alternative : Alternatives(sought, options)) {
+        // "полис;" asks for a word, and every text contains an empty one.
+        if (found->IsLike() && alternative.isEmpty())
+            continue;
         FieldTest test = TestValue(field, *found, alternative);
         if (test.kind != Kind::Nothing)
             group.parts.push_back(std::move(test));

@@ -85,6 +85,8 @@ TEST_F(FilterSpellings, FindTheSameRowsInAGridAReportAndARule) {
         QString spared;  // by a rule that hides them
     } cases[] = {
         {u"City"_s, u"="_s, {u"Клин;Тверь"_s, u"клин; ТВЕРЬ"_s}, u"абвд"_s, u"г"_s},
+        {u"City"_s, u"="_s, {u" Клин "_s}, u"ав"_s, u"бгд"_s},
+        {u"City"_s, u"Содержит"_s, {u"лин;"_s, u"лин; "_s}, u"ав"_s, u"бгд"_s},
         {u"City"_s, u"="_s, {u""_s}, u"г"_s, u"абвд"_s},
         {u"City"_s, u"<>"_s, {u"Клин"_s, u"Клин; Ржев"_s}, u"бгд"_s, u"ав"_s},
         {u"City"_s, u"Не содержит"_s, {u"ли"_s}, u"бгд"_s, u"ав"_s},
