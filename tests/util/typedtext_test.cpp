@@ -57,6 +57,7 @@ TEST(TypedText, MeansWhatAPersonMeans) {
         {price, u"1,23456"_s, u"?"_s},
         {price, u"12 345 678 901 234 567"_s, u"?"_s},
         {price, u"дорого"_s, u"?"_s},
+        {price, u"2 тыс"_s, u"?"_s},
         {price, u"5-"_s, u"?"_s},
         {price, u"35%"_s, u"?"_s},
         {price, u" "_s, u"?"_s},
@@ -147,14 +148,14 @@ TEST(TypedText, ReadsBackWhatItOffersForEditing) {
     }
 }
 
-TEST(TypedText, RefusesOnlyWhatNoValueHolds) {
+// A refused letter would change what the rest of the text means.
+TEST(TypedText, RefusesLettersOnlyForAMask) {
     const struct {
         const TypedField& field;
         QString taken;
         QString refused;
-    } cases[] = {{price, u"1 500,00р.-$E"_s, u"жz%"_s},
-                 {share, u"35%"_s, u"ж"_s},
-                 {day, u"5 мая 2026/:-"_s, u"жz"_s},
+    } cases[] = {{price, u"2 тыс%"_s, {}},
+                 {born, u"5 января, чт"_s, {}},
                  {phone, u"+8 (9)-"_s, u"жz"_s},
                  {name, u"Ж1%"_s, {}}};
     for (const auto& each : cases) {

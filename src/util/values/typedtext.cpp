@@ -75,11 +75,8 @@ QString TextToEdit(const QVariant& value, const TypedField& field) {
 }
 
 bool MayBeTyped(QChar character, const TypedField& field) {
-    if (Ado::IsNumber(field.type))
-        return MayStandInNumber(character, field);
-    if (Ado::IsDate(field.type))
-        return MayStandInDate(character);
-    return field.mask.isEmpty() || HasPlaceInMask(character, field.mask);
+    return Ado::IsNumber(field.type) || Ado::IsDate(field.type) || field.mask.isEmpty() ||
+           HasPlaceInMask(character, field.mask);
 }
 
 }  // namespace Values

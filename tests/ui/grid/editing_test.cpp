@@ -67,7 +67,7 @@ const Case cases[] = {
     {"ANewRowThatIsDropped", "Name:3 'Я' Esc Up",
      "RowColChange 0 0; BeforeColEdit Name; ColEdit Name; NewRow; Change Я; AfterColEdit Name; "
      "RowColChange - 0"},
-    {"NoNumber", "Right 'x5-' Down Esc Up",
+    {"NoNumber", "Right '5-' Down Esc Up",
      "RowColChange 0 0; BeforeColEdit Age; ColEdit Age; Change 5; Change 5-; BeforeColUpdate Age "
      "30; AfterColEdit Age"},
     {"NoWayIn", "'Я' F2 End Space Paid:0",
