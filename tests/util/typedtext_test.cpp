@@ -24,6 +24,7 @@ const TypedField hour{.type = Ado::Date, .format = u"HH:mm"_s};
 const TypedField weekday{.type = Ado::Date, .format = u"dd.MM.yyyy, ddd"_s};
 const TypedField phone{.type = Ado::VarWChar, .size = 20, .mask = u"+7 (###) ###-##-##"_s};
 const TypedField name{.type = Ado::VarWChar, .size = 10};
+const TypedField secret{.type = Ado::VarWChar, .isSecret = true};
 const TypedField notes{.type = Ado::LongVarWChar, .hasLines = true};
 
 /// A value as text, or "?" for a reason.
@@ -106,6 +107,8 @@ TEST(TypedText, MeansWhatAPersonMeans) {
         {phone, u"нет"_s, u"?"_s},
         {phone, u""_s, u""_s},
         {name, u"Анна\r\n"_s, u"Анна"_s},
+        {name, u" Анна Ю. "_s, u"Анна Ю."_s},
+        {secret, u" тайна "_s, u" тайна "_s},
         {name, u"Анна\nЮрьевна"_s, u"?"_s},
         {name, u"Анна\nЮ."_s, u"Анна Ю."_s},
         {notes, u"Первая\r\nВторая\r\n"_s, u"Первая\r\nВторая\r\n"_s},

@@ -18,6 +18,7 @@ struct TypedField {
     QString mask = {};      ///< The edit mask, or empty.
     bool hasLines = false;  ///< The field may hold several lines.
     QString caption = {};   ///< Named in the text of a problem.
+    bool isSecret = false;  ///< A password may begin and end with blanks.
 };
 
 /// A typed text as a field's value, or the reason why the field can't hold it.
