@@ -24,6 +24,7 @@ const TypedField hour{.type = Ado::Date, .format = u"HH:mm"_s};
 const TypedField weekday{.type = Ado::Date, .format = u"dd.MM.yyyy, ddd"_s};
 const TypedField phone{.type = Ado::VarWChar, .size = 20, .mask = u"+7 (###) ###-##-##"_s};
 const TypedField name{.type = Ado::VarWChar, .size = 10};
+const TypedField secret{.type = Ado::VarWChar, .isSecret = true};
 const TypedField notes{.type = Ado::LongVarWChar, .hasLines = true};
 
 /// A value as text, or "?" for a reason.
@@ -57,6 +58,7 @@ TEST(TypedText, MeansWhatAPersonMeans) {
         {price, u"1,23456"_s, u"?"_s},
         {price, u"12 345 678 901 234 567"_s, u"?"_s},
         {price, u"дорого"_s, u"?"_s},
+        {price, u"2 тыс"_s, u"?"_s},
         {price, u"5-"_s, u"?"_s},
         {price, u"35%"_s, u"?"_s},
         {price, u" "_s, u"?"_s},
@@ -105,6 +107,8 @@ TEST(TypedText, MeansWhatAPersonMeans) {
         {phone, u"нет"_s, u"?"_s},
         {phone, u""_s, u""_s},
         {name, u"Анна\r\n"_s, u"Анна"_s},
+        {name, u" Анна Ю. "_s, u"Анна Ю."_s},
+        {secret, u" тайна "_s, u" тайна "_s},
         {name, u"Анна\nЮрьевна"_s, u"?"_s},
         {name, u"Анна\nЮ."_s, u"Анна Ю."_s},
         {notes, u"Первая\r\nВторая\r\n"_s, u"Первая\r\nВторая\r\n"_s},
@@ -147,14 +151,14 @@ TEST(TypedText, ReadsBackWhatItOffersForEditing) {
     }
 }
 
-TEST(TypedText, RefusesOnlyWhatNoValueHolds) {
+// A refused letter would change what the rest of the text means.
+TEST(TypedText, RefusesLettersOnlyForAMask) {
     const struct {
         const TypedField& field;
         QString taken;
         QString refused;
-    } cases[] = {{price, u"1 500,00р.-$E"_s, u"жz%"_s},
-                 {share, u"35%"_s, u"ж"_s},
-                 {day, u"5 мая 2026/:-"_s, u"жz"_s},
+    } cases[] = {{price, u"2 тыс%"_s, {}},
+                 {born, u"5 января, чт"_s, {}},
                  {phone, u"+8 (9)-"_s, u"жz"_s},
                  {name, u"Ж1%"_s, {}}};
     for (const auto& each : cases) {

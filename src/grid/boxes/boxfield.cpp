@@ -105,5 +105,6 @@ Values::TypedField BoxField::Typed() const {
             .format = format,
             .mask = editMask,
             .hasLines = EditorType(false) == MyBox::Memo || IsMemoFieldType(type),
-            .caption = caption};
+            .caption = caption,
+            .isSecret = confidential};
 }

@@ -8,6 +8,7 @@
 #include "db/settings/knownsettings.h"
 #include "db/settings/tablesettings.h"
 #include "db/tables/confidentialfield.h"
+#include "db/tables/fields.h"
 #include "db/tables/tables.h"
 #include "grid/columns/columnlayout.h"
 #include "grid/columns/layoutstore.h"
@@ -198,11 +199,18 @@ void MaskForeignSecret(GridColumn& column, const TableFields& fields) {
         column.SetLocked(true);
 }
 
+bool ShowsPassword(const GridColumn& column) {
+    Recordset& rows = *column.Grid().DataSource();
+    const int field = rows.FieldIndex(column.DataField());
+    return field >= 0 && IsPasswordField(rows.Fields(field));
+}
+
 void SetUpByField(GridColumn& column, const TableFields& fields) {
     const QString field = column.DataField();
     column.SetCaption(fields.CaptionOf(field));
     column.SetRequired(fields.settings.IsFieldOn(field, u"Required"_s));
-    column.SetConfidential(fields.settings.IsFieldOn(field, u"Confidential"_s));
+    column.SetConfidential(fields.settings.IsFieldOn(field, u"Confidential"_s) ||
+                           ShowsPassword(column));
     SetUpFormat(column, fields.settings);
     TagColumn(column, fields);
     if (IsCalcField(field))

@@ -1,11 +1,11 @@
 #include "ui/controls/datepicker.h"
 
 #include "ui/looks/icons.h"
-#include "ui/typing/typingaids.h"
 #include "util/values/adotype.h"
 #include "util/values/clock.h"
 #include "util/values/date.h"
 #include "util/values/format.h"
+#include "util/values/typedtext.h"
 #include "util/values/value.h"
 
 #include <QCalendarWidget>
@@ -191,9 +191,6 @@ void DatePicker::keyPressEvent(QKeyEvent* event) {
         return QAbstractSpinBox::keyPressEvent(event);
     if (event->key() == Qt::Key_Delete)
         return SetValue(Values::Null());
-
-    if (RefusesKey({.type = Ado::Date}, *event))
-        return;
     // In a whole date its separators need not be typed again: the next part is selected.
     const QChar typed = event->text().isEmpty() ? QChar() : event->text().at(0);
     const Part part = PartAtCaret();

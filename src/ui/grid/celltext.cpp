@@ -42,7 +42,8 @@ Values::TypedField TypedFieldOf(const GridColumn& column) {
             .format = format == u"FormatText Event" ? QString() : format,
             .mask = column.EditMask(),
             .hasLines = column.WrapText() || type == Ado::LongVarWChar || type == Ado::LongVarChar,
-            .caption = column.Caption()};
+            .caption = column.Caption(),
+            .isSecret = column.Confidential()};
 }
 
 QVariant HostValue(const QVariant& value) {

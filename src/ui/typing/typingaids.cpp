@@ -13,7 +13,6 @@ bool RefusesKey(const Values::TypedField& field, const QKeyEvent& key) {
         MayBeTyped(text[0], field))
         return false;
     QApplication::beep();
-    Messages::Installed().ShowNotice(
-        Ado::IsNumber(field.type) ? u"Не числовой символ!"_s : u"Не допустимый символ!"_s, 2);
+    Messages::Installed().ShowNotice(u"Не допустимый символ!"_s, 2);
     return true;
 }

@@ -119,14 +119,4 @@ QString DateToEdit(const QDateTime& date, const TypedField& field) {
     return text;
 }
 
-bool MayStandInDate(QChar character) {
-    static const QString characters = [] {
-        QString all = u" .,/-:годав"_s;
-        for (int month = 1; month <= 12; ++month)
-            all += MonthName(month) + MonthNameGenitive(month);
-        return all;
-    }();
-    return character.isDigit() || characters.contains(character, Qt::CaseInsensitive);
-}
-
 }  // namespace Values

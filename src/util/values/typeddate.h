@@ -7,6 +7,5 @@ namespace Values {
 /// `text` is simplified and not empty.
 TypedValue ReadTypedDate(const QString& text, const TypedField& field, const QVariant& present);
 QString DateToEdit(const QDateTime& date, const TypedField& field);
-bool MayStandInDate(QChar character);
 
 }  // namespace Values

@@ -105,11 +105,4 @@ QString NumberToEdit(const QVariant& value, const TypedField& field) {
     return percent.contains(u'E') ? text : percent + u'%';
 }
 
-bool MayStandInNumber(QChar character, const TypedField& field) {
-    return character.isDigit() || character.isSpace() ||
-           character.category() == QChar::Symbol_Currency ||
-           u"+-−–.,Eрубльяей"_s.contains(character, Qt::CaseInsensitive) ||
-           NumberLook(field).unit.contains(character, Qt::CaseInsensitive);
-}
-
 }  // namespace Values

@@ -7,6 +7,5 @@ namespace Values {
 /// `text` is simplified and not empty.
 TypedValue ReadTypedNumber(const QString& text, const TypedField& field);
 QString NumberToEdit(const QVariant& value, const TypedField& field);
-bool MayStandInNumber(QChar character, const TypedField& field);
 
 }  // namespace Values

@@ -25,6 +25,9 @@ TypedValue ReadTypedText(const QString& typed, const TypedField& field) {
     QString text = typed;
     if (!field.hasLines)
         text = ReplaceLineBreaks(text.remove(lastLineEnd), u" "_s);
+    // Blanks around a name would stand inside the full name that is joined from it.
+    if (!field.hasLines && !field.isSecret)
+        text = text.trimmed();
     if (!field.mask.isEmpty() && !text.isEmpty()) {
         const std::optional<QString> filled = FillEditMask(text, field.mask);
         if (!filled)
@@ -75,11 +78,8 @@ QString TextToEdit(const QVariant& value, const TypedField& field) {
 }
 
 bool MayBeTyped(QChar character, const TypedField& field) {
-    if (Ado::IsNumber(field.type))
-        return MayStandInNumber(character, field);
-    if (Ado::IsDate(field.type))
-        return MayStandInDate(character);
-    return field.mask.isEmpty() || HasPlaceInMask(character, field.mask);
+    return Ado::IsNumber(field.type) || Ado::IsDate(field.type) || field.mask.isEmpty() ||
+           HasPlaceInMask(character, field.mask);
 }
 
 }  // namespace Values

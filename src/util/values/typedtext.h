@@ -18,6 +18,7 @@ struct TypedField {
     QString mask = {};      ///< The edit mask, or empty.
     bool hasLines = false;  ///< The field may hold several lines.
     QString caption = {};   ///< Named in the text of a problem.
+    bool isSecret = false;  ///< A password may begin and end with blanks.
 };
 
 /// A typed text as a field's value, or the reason why the field can't hold it.
@@ -33,7 +34,8 @@ TypedValue ReadTyped(const QString& text, const TypedField& field, const QVarian
 /// Returns the text with which editing of a value begins. `ReadTyped` gives the value back.
 QString TextToEdit(const QVariant& value, const TypedField& field);
 
-/// Returns false when no value of the field can hold the character, in any spelling.
+/// Returns false when the mask of a text field has no place for the character. A number or date
+/// takes any: without its letters "2 тыс" would be read as 2.
 bool MayBeTyped(QChar character, const TypedField& field);
 
 }  // namespace Values

@@ -96,11 +96,11 @@ TEST_F(EditedTable, GivesAWebAddressASchemeOnlyWhenItHasNone) {
 TEST_F(EditedTable, KeepsPasswordsFromReaders) {
     db.Con().Execute(u"ALTER TABLE tblUsers ADD COLUMN UserPassword TEXT(255)"_s);
     Open(u"tblUsers"_s);
-    EXPECT_TRUE(Type(u"UserPassword"_s, u"тайна"_s));
+    EXPECT_TRUE(Type(u"UserPassword"_s, u" тайна "_s));
     EXPECT_TRUE(grid.CommitPending());
     const QString stored = Value(u"SELECT UserPassword FROM tblUsers WHERE ID = 1"_s).toString();
-    EXPECT_NE(stored, u"тайна");
-    EXPECT_TRUE(PasswordMatches(u"тайна"_s, stored));
+    EXPECT_FALSE(stored.contains(u"тайна"));
+    EXPECT_TRUE(PasswordMatches(u" тайна "_s, stored));
 }
 
 TEST_F(EditedTable, ChangesNothingForThoseWhoMayNot) {

@@ -41,35 +41,42 @@ TEST_F(Typing, FollowsAClickIntoTheSubTable) {
     EXPECT_EQ(Text(u"SELECT Name FROM tblMain WHERE ID = 1"_s), u"Вера");
 }
 
-TEST_F(Typing, ARefusedCharacterLeavesTheCellAsItWas) {
+TEST_F(Typing, ACharacterWithoutPlaceInTheMaskLeavesTheCellAsItWas) {
     db.Con().Execute(u"ALTER TABLE tblVisits ADD COLUMN Phone TEXT(20)"_s);
-    db.Con().Execute(u"ALTER TABLE tblVisits ADD COLUMN Seen DATETIME"_s);
+    db.Con().Execute(u"UPDATE tblVisits SET Phone = '+7 (111) 22'"_s);
     Set(u"tblVisits.Phone.EditMask"_s, u"+7 (###) ##"_s);
-    Set(u"tblVisits.Seen.Format"_s, u"dd.mm.yyyy"_s);
-    const struct {
-        QString field, keys, stored, notice;
-    } cases[] = {
-        {u"Price"_s, u"'ж5'"_s, u"5"_s, u"Не числовой"_s},
-        {u"Price"_s, u"'ж'"_s, u"30"_s, u"Не числовой"_s},
-        {u"Price"_s, u"F2 End 'ж5'"_s, u"305"_s, u"Не числовой"_s},
-        {u"Seen"_s, u"'ж'"_s, u"05.03.1990"_s, u"Не допустимый"_s},
-        {u"Phone"_s, u"'ж'"_s, u"+7 (111) 22"_s, u"Не допустимый"_s},
-    };
     Open(u"tblVisits"_s);
+    user.Click(CellOf(rows, 0, u"Phone"_s));
+    user.Keys(u"'ж' Down"_s);
+    EXPECT_EQ(Text(u"SELECT Phone FROM tblVisits WHERE ID = 1"_s), u"+7 (111) 22");
+    EXPECT_TRUE(told.statuses.join(u'|').contains(u"Не допустимый"));
+    EXPECT_EQ(told.boxes + told.errors, QStringList());
+}
+
+TEST_F(Typing, DeleteEmptiesACellUntilEscape) {
+    db.Con().Execute(u"ALTER TABLE tblVisits ADD COLUMN Seen DATETIME"_s);
+    const struct {
+        QString field, keys, required, stored, said;
+    } cases[] = {
+        {u"Price"_s, u"Delete Esc Down"_s, u"0"_s, u"30"_s, {}},
+        {u"Price"_s, u"Delete Down"_s, u"0"_s, {}, {}},
+        {u"Price"_s, u"Delete Down"_s, u"1"_s, u"30"_s, u"обязательное"_s},
+        {u"Seen"_s, u"Delete Down"_s, u"0"_s, {}, {}},
+        {u"Notes"_s, u"Delete Down"_s, u"0"_s, {}, {}},
+        {u"ID"_s, u"Delete Down"_s, u"0"_s, u"1"_s, u"заполняется само"_s},
+    };
     for (const auto& each : cases) {
-        SCOPED_TRACE(each.keys.toStdString());
+        SCOPED_TRACE((each.field + u' ' + each.keys + each.required).toStdString());
         db.Con().Execute(
-            u"UPDATE tblVisits SET Price = 30, Phone = '+7 (111) 22', Seen = #1990-03-05#"_s);
-        grid.Refresh();
+            u"UPDATE tblVisits SET Price = 30, Notes = 'Кашель', Seen = #1990-03-05#"_s);
+        Set(u"tblVisits.%1.Required"_s.arg(each.field), each.required);
+        Open(u"tblVisits"_s);
         told.statuses.clear();
-        // A click on the current cell would open it with nothing selected.
-        user.Click(CellOf(rows, 1, u"ID"_s));
         user.Click(CellOf(rows, 0, each.field));
-        user.Keys(each.keys + u" Down"_s);
+        user.Keys(each.keys);
         EXPECT_EQ(Text(u"SELECT %1 & '' FROM tblVisits WHERE ID = 1"_s.arg(each.field)),
                   each.stored);
-        EXPECT_TRUE(told.statuses.join(u'|').contains(each.notice));
-        EXPECT_EQ(told.boxes + told.errors, QStringList());
+        EXPECT_TRUE(told.statuses.join(u'|').contains(each.said));
     }
 }
 

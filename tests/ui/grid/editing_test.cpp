@@ -67,7 +67,7 @@ const Case cases[] = {
     {"ANewRowThatIsDropped", "Name:3 'Я' Esc Up",
      "RowColChange 0 0; BeforeColEdit Name; ColEdit Name; NewRow; Change Я; AfterColEdit Name; "
      "RowColChange - 0"},
-    {"NoNumber", "Right 'x5-' Down Esc Up",
+    {"NoNumber", "Right '5-' Down Esc Up",
      "RowColChange 0 0; BeforeColEdit Age; ColEdit Age; Change 5; Change 5-; BeforeColUpdate Age "
      "30; AfterColEdit Age"},
     {"NoWayIn", "'Я' F2 End Space Paid:0",
@@ -105,7 +105,7 @@ TEST_P(EditingEvents, ComeInTheirOrder) {
     EXPECT_EQ(Rows(), GetParam().rows);
 }
 
-TEST_F(Editing, ARefusedCellKeepsTextSelectionAndFocus) {
+TEST_F(Editing, ARefusedCellTakesTheFocusBackWithItsTextSelected) {
     host.refused = {u"BeforeColUpdate"_s};
     Do("'Ян'");
     grid.SetSelection(1, 1);
@@ -113,8 +113,8 @@ TEST_F(Editing, ARefusedCellKeepsTextSelectionAndFocus) {
     Do("Age:2");
     EXPECT_EQ(QApplication::focusWidget(), box);
     EXPECT_EQ(grid.EditText(), u"Ян"_s);
-    EXPECT_EQ(grid.SelStart(), 1);
-    EXPECT_EQ(grid.SelLength(), 1);
+    EXPECT_EQ(grid.SelStart(), 0);
+    EXPECT_EQ(grid.SelLength(), 2);
     EXPECT_EQ(people->Fields(0).Value(), u"Анна"_s);
 }
 
