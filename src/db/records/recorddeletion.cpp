@@ -6,6 +6,8 @@
 #include "db/tables/tables.h"
 #include "db/users/rights.h"
 #include "sql/filters/filtercondition.h"
+#include "sql/text/sqlname.h"
+#include "util/text/quote.h"
 #include "util/values/value.h"
 
 #include <algorithm>
@@ -57,6 +59,14 @@ int CountVisible(const RowSet& rows) {
     if (viewRules.isEmpty() || !CanFindStoredRows(view))
         return rows.Visible().Count();
     return rows.Visible().Where(RowSet{view, viewRules}.Stored().condition).Count();
+}
+
+/// Adds the rows, unless there are none.
+void AddRemaining(const RowSet& rows, std::vector<RecordDeletion::Remaining>& remaining) {
+    if (const int all = rows.Count(); all > 0) {
+        const int visible = CountVisible(rows);
+        remaining.push_back({.table = rows.table, .count = visible, .hasHidden = visible < all});
+    }
 }
 
 }  // namespace
@@ -134,10 +144,7 @@ std::vector<RecordDeletion::Remaining> RecordDeletion::RemainingRows(
         // A condition on an empty field is neither true nor false, so NOT would lose such rows.
         if (const auto found = going.find(table); found != going.end())
             rows = rows.Where(u"IIF(%1, 1, 0) = 0"_s.arg(found->second.condition));
-        if (const int all = rows.Count(); all > 0) {
-            const int visible = CountVisible(rows);
-            remaining.push_back({.table = table, .count = visible, .hasHidden = visible < all});
-        }
+        AddRemaining(rows, remaining);
     }
     return remaining;
 }
@@ -174,4 +181,43 @@ int RecordDeletion::DeleteByBookmarks() {
         ++count;
     });
     return count;
+}
+
+std::vector<RecordDeletion::Remaining> RowsNamingRecordsOf(const QStringList& tables) {
+    const ReadLock lock(CDb::Instance().Con());
+    RowsByTable naming;
+    for (const QString& table : tables) {
+        for (const ForeignKey& key : ForeignKeysTo(table)) {
+            if (tables.contains(key.table))
+                continue;
+            // Some links hold the number as text.
+            const QString value = GetFieldType(table, key.targetField).counter
+                                      ? u"VAL(%1 & '')"_s.arg(QuoteName(key.field))
+                                      : QuoteName(key.field);
+            Add(naming, {key.table, u"%1 IN (SELECT %2 FROM %3)"_s.arg(
+                                        value, QuoteName(key.targetField), QuoteName(table))});
+        }
+    }
+    std::vector<RecordDeletion::Remaining> remaining;
+    for (const auto& [table, rows] : naming)
+        AddRemaining(rows, remaining);
+    return remaining;
+}
+
+QString BuildRemainingRowsWarning(const std::vector<RecordDeletion::Remaining>& remaining,
+                                  bool severalRecords) {
+    QStringList tables;
+    for (const RecordDeletion::Remaining& rows : remaining) {
+        QStringList amounts;
+        if (rows.count > 0)
+            amounts += QString::number(rows.count);
+        if (rows.hasHidden)
+            amounts += u"скрытые от Вас"_s;
+        tables += QuoteValue(CDb::Instance().GetTableCaption(rows.table, true), u'"') + u" ("_s +
+                  amounts.join(u" и ") + u')';
+    }
+    if (tables.isEmpty())
+        return {};
+    return u"\n\nОстанутся записи, которые ссылаются на %1: %2."_s.arg(
+        severalRecords ? u"удаляемые"_s : u"удаляемую"_s, tables.join(u", "));
 }

@@ -59,3 +59,12 @@ private:
     int m_count = 0;
     int m_protectedCount = 0;
 };
+
+/// Returns the rows of other tables that will still name records when these stored tables are
+/// emptied. Throws when the database can't be read.
+std::vector<RecordDeletion::Remaining> RowsNamingRecordsOf(const QStringList& tables);
+
+/// Returns the sentence that warns of such rows, after an empty line, or an empty text when there
+/// are none: "Останутся записи, которые ссылаются на удаляемые: "Визиты" (3)."
+QString BuildRemainingRowsWarning(const std::vector<RecordDeletion::Remaining>& remaining,
+                                  bool severalRecords);

@@ -4,10 +4,14 @@
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/schema/columns.h"
+#include "db/schema/views.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
+#include "sql/text/fieldscope.h"
+#include "sql/text/selectlist.h"
 #include "sql/text/sqlname.h"
 #include "util/messages.h"
+#include "util/values/compare.h"
 
 #include <algorithm>
 
@@ -66,6 +70,51 @@ void RequireDistinctRows(const QString& table, const QString& index, const QStri
         throw DbError::Duplicate(index, table);
 }
 
+/// Returns whether a view has one row for each value of the column, because it is grouped by it.
+bool IsGroupedBy(const QString& view, const QString& column) {
+    const SelectClauses select = SplitSelectClauses(GetViewDefinition(view));
+    const std::vector<SelectItem> groups = SplitSelectItems(select.groupBy);
+    return select.unions.isEmpty() && groups.size() == 1 &&
+           std::ranges::any_of(SplitSelectItems(select.selectList), [&](const SelectItem& item) {
+               return Values::SameText(item.ColumnName(), column) &&
+                      Values::SameText(item.expression, groups[0].expression);
+           });
+}
+
+/// Returns the columns of a view that come from tables joined by this stored field: "Регион"
+/// (qdfMain.RegionCalc). A join that gives no column is named by its view.
+QStringList ColumnsJoinedBy(const StoredField& key, const QString& view) {
+    const QString sql = GetViewDefinition(view);
+    const std::vector<JoinedTable> tables = GetJoinedTables(sql);
+    const FieldScope scope(tables, GetTableFieldNames);
+    const auto isOf = [](const FieldUse& use, const JoinedTable& table) {
+        return use.owner && Values::SameText(use.owner->Qualifier(), table.Qualifier());
+    };
+    const auto isKey = [&](const FieldUse& use) {
+        const StoredField stored = GetStoredField(use.owner->table, use.field);
+        return Values::SameText(stored.table, key.table) &&
+               Values::SameText(stored.field, key.field) &&
+               !IsGroupedBy(use.owner->table, use.field);
+    };
+    QStringList columns;
+    for (const JoinedTable& table : tables) {
+        if (std::ranges::none_of(scope.FindUses(SqlText(table.on)), [&](const FieldUse& use) {
+                return isOf(use, table) && isKey(use);
+            }))
+            continue;
+        QStringList shown;
+        for (const SelectItem& item : SplitSelectItems(SplitSelectClauses(sql).selectList)) {
+            const QString column = item.ColumnName();
+            if (!column.isEmpty() &&
+                std::ranges::any_of(scope.FindUses(SqlText(item.expression)),
+                                    [&](const FieldUse& use) { return isOf(use, table); }))
+                shown += u"\"%1\" (%2.%3)"_s.arg(CaptionOf(view, column), view, column);
+        }
+        columns += shown.isEmpty() ? QStringList(view) : shown;
+    }
+    return columns;
+}
+
 /// What users call an index: its name tells them something only when it joins several fields.
 QString Described(const QString& name, bool unique) {
     return (unique ? u"Уникальный индекс"_s : u"Индекс"_s) +
@@ -90,6 +139,33 @@ bool TellsRowsApart(const QString& table, const QString& field) {
     return std::ranges::any_of(UniqueIndexes(stored.table), [&](const CatalogueIndex& index) {
         return index.columns == QStringList(stored.field);
     });
+}
+
+bool FindsOneRow(const QString& table, const QString& field) {
+    return TellsRowsApart(table, field) || IsGroupedBy(table, field);
+}
+
+QString ReasonToStayUnique(const QString& table, const QString& field) {
+    const StoredField key = GetStoredField(table, field);
+    const std::vector<CatalogueIndex> indexes = UniqueIndexes(key.table);
+    const auto isOwn = [&](const CatalogueIndex& index) {
+        return index.columns == QStringList(key.field);
+    };
+    // The primary key stays in any case.
+    if (std::ranges::none_of(indexes, isOwn) ||
+        std::ranges::any_of(indexes, [&](const auto& each) { return each.primary && isOwn(each); }))
+        return {};
+    QStringList columns;
+    for (const QString& view : GetTablesList({.tables = false, .service = true}))
+        columns += ColumnsJoinedBy(key, view);
+    columns.removeDuplicates();
+    if (columns.isEmpty())
+        return {};
+    return u"Значения поля \"%1\" таблицы \"%2\" должны оставаться уникальными: по ним "
+           u"присоединены поля других таблиц. Иначе записи этих таблиц были бы показаны по "
+           u"нескольку раз, и выросли бы все итоги.\n\nСначала удалите эти поля:\n%3"_s.arg(
+               CaptionOf(key.table, key.field), CDb::Instance().GetTableCaption(key.table, true),
+               columns.join(u'\n'));
 }
 
 QStringList GetUniqueIndexFields(const QString& table, bool exceptId) {
@@ -148,8 +224,11 @@ bool DeleteIndex(const QString& table, const QString& field) {
     Messages& messages = Messages::Installed();
     messages.ShowStatus(u"Удаляем индекс..."_s, 2);
     std::vector<CatalogueIndex> dropped;
-    const bool deleted =
-        AllOrNothing(u"DeleteIndex"_s, [&] { dropped = DropUniqueIndexes(table, field); });
+    const bool deleted = AllOrNothing(u"DeleteIndex"_s, [&] {
+        if (const QString reason = ReasonToStayUnique(table, field); !reason.isEmpty())
+            throw DbError(DbError::Kind::Other, reason);
+        dropped = DropUniqueIndexes(table, field);
+    });
     if (deleted && !dropped.empty())
         messages.ShowStatus(
             Described(dropped.back().name, dropped.back().unique) + u" успешно удален"_s, 2);

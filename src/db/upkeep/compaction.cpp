@@ -8,6 +8,7 @@
 #include "db/exclusiveuse.h"
 #include "db/host.h"
 #include "db/records/foreignkeys.h"
+#include "db/records/recorddeletion.h"
 #include "db/tables/tables.h"
 #include "db/upkeep/administratoronly.h"
 #include "db/upkeep/emptying.h"
@@ -96,6 +97,20 @@ void RestartServerCounters(const QStringList& tables) {
     }
 }
 
+/// Asks only when other records would lose those that they belong to.
+bool ConfirmClearing(const QStringList& tables, const QString& title) {
+    Messages& messages = Messages::Installed();
+    try {
+        messages.ShowStatus(u"Проверяем связи таблиц..."_s);
+        const QString warning = BuildRemainingRowsWarning(RowsNamingRecordsOf(tables), true);
+        return warning.isEmpty() ||
+               messages.AskDestructive(u"Очистить указанные таблицы?"_s + warning, title);
+    } catch (const DbError& error) {
+        messages.ShowErrorMessage(u"CDb.ClearDb"_s, error);
+        return false;
+    }
+}
+
 }  // namespace
 
 bool CompactDb(const CompactOptions& options) {
@@ -137,7 +152,7 @@ bool ClearDb(const QStringList& tables) {
     Messages& messages = Messages::Installed();
     const QString title = u"Очистка базы данных"_s;
     if (!MayReplaceData(title) || !HasExclusiveUse(u"очистки базы данных"_s, title) ||
-        !host.CommitAllGrids())
+        !host.CommitAllGrids() || !ConfirmClearing(tables, title))
         return false;
     messages.ShowStatus(u"Очищаем таблицы..."_s, 1);
     host.CloseCurrentGrid();

@@ -6,6 +6,7 @@
 #include "db/schema/linkfields.h"
 #include "db/schema/views.h"
 #include "db/settings/subtabledefinition.h"
+#include "db/tables/columnorigins.h"
 #include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
 #include "sql/text/clauses.h"
@@ -32,6 +33,10 @@ void ForEachRow(const QString& sql, const Visit& visit) {
 
 QString Qualified(const QString& qualifier, const QString& field) {
     return QuoteName(qualifier) + u'.' + QuoteName(field);
+}
+
+QString ViewCaption(const QString& view) {
+    return u"представление \"%1\""_s.arg(CDb::Instance().GetTableCaption(view, true));
 }
 
 }  // namespace
@@ -74,15 +79,28 @@ void FoundRecords::AddViews() {
             // Tables behind a "," are joined by the condition.
             const SqlText from(select.from);
             const bool hasCommas = from.SplitAtCommas(from.All()).size() > 1;
-            Add(u"представление \"%1\""_s.arg(CDb::Instance().GetTableCaption(view, true)),
-                GetJoinedTables(sql),
+            Add(ViewCaption(view), GetJoinedTables(sql),
                 select.from + (hasCommas && !select.where.isEmpty() ? u" WHERE "_s + select.where
                                                                     : QString()));
             // The next SELECT of a UNION.
             const qsizetype next = select.unions.indexOf(u"SELECT"_s, 0, Qt::CaseInsensitive);
             sql = next < 0 ? QString() : select.unions.sliced(next);
         }
+        AddSubSelects(view);
     }
+}
+
+void FoundRecords::AddSubSelects(const QString& view) {
+    const auto isKey = [&](const StoredField& field) {
+        return Values::SameText(field.table, m_key.table) &&
+               Values::SameText(field.field, m_key.field);
+    };
+    for (const auto& [first, second] : GetJoinedFields(view))
+        if (isKey(first) || isKey(second))
+            Add(ViewCaption(view), {{first.table, u"a"_s}, {second.table, u"b"_s}},
+                u"%1 AS a INNER JOIN %2 AS b ON %3 = %4"_s.arg(
+                    QuoteName(first.table), QuoteName(second.table), Qualified(u"a"_s, first.field),
+                    Qualified(u"b"_s, second.field)));
 }
 
 void FoundRecords::AddSubTables() {

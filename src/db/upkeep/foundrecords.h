@@ -7,8 +7,9 @@
 
 #include <vector>
 
-/// Which records the joins of all views and all users' sub-tables find. Taken before the keys of a
-/// table are replaced, it tells afterwards whether every record still finds the same ones.
+/// Which records the joins and sub-selects of all views and all users' sub-tables find. Taken
+/// before the keys of a table are replaced, it tells afterwards whether every record still finds
+/// the same ones.
 class FoundRecords {
 public:
     /// Reads the keys of all rows that the joins give now. `key` is the counter of the table whose
@@ -30,6 +31,8 @@ private:
     };
 
     void AddViews();
+    /// Sub-selects find records by the key too, and no FROM clause tells of them.
+    void AddSubSelects(const QString& view);
     void AddSubTables();
     /// `from` is the end of a SELECT. Leaves out what joins less than two tables that have keys.
     void Add(const QString& caption, const std::vector<JoinedTable>& tables, const QString& from);

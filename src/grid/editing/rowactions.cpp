@@ -83,20 +83,7 @@ QString BuildSkippedText(int records) {
 
 QString BuildRemainingRowsWarning(const RecordDeletion& deletion,
                                   const std::vector<LinkedTable>& deletedWith) {
-    QStringList tables;
-    for (const RecordDeletion::Remaining& rows : deletion.RemainingRows(deletedWith)) {
-        QStringList amounts;
-        if (rows.count > 0)
-            amounts += QString::number(rows.count);
-        if (rows.hasHidden)
-            amounts += u"скрытые от Вас"_s;
-        tables += QuoteValue(CDb::Instance().GetTableCaption(rows.table, true), u'"') + u" ("_s +
-                  amounts.join(u" и ") + u')';
-    }
-    if (tables.isEmpty())
-        return {};
-    return u"\n\nОстанутся записи, которые ссылаются на %1: %2."_s.arg(
-        deletion.Count() > 1 ? u"удаляемые"_s : u"удаляемую"_s, tables.join(u", "));
+    return BuildRemainingRowsWarning(deletion.RemainingRows(deletedWith), deletion.Count() > 1);
 }
 
 bool RunRecordOperation(const QString& place, const std::function<void()>& operation) {

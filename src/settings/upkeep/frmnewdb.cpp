@@ -129,7 +129,8 @@ QWidget* frmNewDb::MakeTablesBox() {
 QWidget* frmNewDb::MakeButtons() {
     const DialogButtons buttons = MakeOkAndCancel(*this);
     connect(buttons.ok, &QPushButton::clicked, this, &frmNewDb::Run);
-    // Nothing is asked before clearing, so a stray Enter must not start it.
+    // Clearing asks only when records of other tables lose theirs, so a stray Enter must not start
+    // it.
     SetDefaultButton(m_onlyClearDb ? buttons.cancel : buttons.ok);
     if (m_onlyClearDb)
         return buttons.box;

@@ -226,6 +226,7 @@ TEST_F(ServerPractice, GivesNoNewPatientOfACopyTheVisitsOfAnOldOne) {
 
 TEST_F(ServerPractice, ClearingRestartsTheCountersWhoseKeysNobodyHolds) {
     Open();
+    messages.answer = true;
     ASSERT_TRUE(ClearDb({u"tblMain"_s}));
     EXPECT_EQ(KeyOfNewRow(u"tblMain"_s, u"Born"_s), 10);
     ASSERT_TRUE(ClearDb({u"tblMain"_s, u"tblVisits"_s}));

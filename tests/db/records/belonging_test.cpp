@@ -254,6 +254,12 @@ protected:
         m_added.erase(field);
     }
 
+    void Clear(int table) {
+        messages.answer = true;
+        EXPECT_TRUE(ClearDb({Name(table)}));
+        messages.answer = false;
+    }
+
     /// Returns the table that changed.
     int Step() {
         const int table = Pick(tableCount);
@@ -268,7 +274,7 @@ protected:
         else if (choice < 70)
             MakeSequential(key, FindKeyLinks(key));
         else if (choice < 74)
-            EXPECT_TRUE(ClearDb({Name(table)}));
+            Clear(table);
         else if (choice < 90)
             AddField(table);
         else

@@ -139,6 +139,25 @@ TEST_F(Design, AJoinedFieldMultipliesNoRecord) {
     Change(u"qdfMain"_s, u"OtherCalc"_s, [](FieldDesign& f) { f.name = u"TotalCalc"_s; });
     join(visits, u"Price"_s, u"MainID"_s)();
     EXPECT_EQ(Value(u"SELECT TotalCalc + OtherCalc FROM qdfMain WHERE ID = 2"_s), 20);
+
+    // The key of a join stays unique as long as a view needs it.
+    const auto change = [&](Uniqueness unique, const QStringList& fields) {
+        return [=, this] {
+            Change(visits, u"MainID"_s, [&](FieldDesign& f) {
+                f.properties.unique = unique;
+                f.uniqueFields = fields;
+            });
+        };
+    };
+    const QString reason = Refusal(change(Uniqueness::None, {}));
+    EXPECT_EQ(reason.section(u'\n', -1), u"\"Из другой: Price\" (qdfMain.OtherCalc)");
+    EXPECT_EQ(Refusal(change(Uniqueness::Index, {u"MainID"_s, u"Price"_s})), reason);
+    EXPECT_FALSE(DeleteIndex(visits, u"MainID"_s));
+    Change(visits, u"MainID"_s, [](FieldDesign& f) { f.type = u"Текстовый"_s; });
+    EXPECT_TRUE(TellsRowsApart(visits, u"MainID"_s));
+    ASSERT_TRUE(RemoveFieldFromViewSql(u"qdfMain"_s, u"OtherCalc"_s));
+    change(Uniqueness::None, {})();
+    EXPECT_FALSE(HasUniqueIndex(visits, u"MainID"_s));
 }
 
 TEST_F(Design, ARenamedFieldIsRenamedWhereItIsMeantAndNowhereElse) {

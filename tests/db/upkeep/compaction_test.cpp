@@ -126,3 +126,15 @@ TEST_F(Compaction, StartsTheCountersOfClearedTablesAgain) {
     EXPECT_EQ(messages.errors.size(), 1);
     EXPECT_TRUE(grids.open);
 }
+
+TEST_F(Compaction, AsksBeforeVisitsLoseTheirPatients) {
+    db.Con().Execute(u"INSERT INTO tblVisits (MainID) VALUES (77)"_s);
+    const int visits = Value(u"SELECT COUNT(*) FROM tblVisits WHERE MainID = 1"_s).toInt();
+    ASSERT_GT(visits, 0);
+    EXPECT_FALSE(ClearDb({u"tblMain"_s}));
+    EXPECT_EQ(Count(u"tblMain"_s), 1);
+    ASSERT_EQ(messages.questions.size(), 1);
+    EXPECT_TRUE(messages.questions[0].endsWith(u"\"tblVisits\" (%1)."_s.arg(visits)));
+    EXPECT_TRUE(ClearDb({u"tblMain"_s, u"tblVisits"_s}));
+    EXPECT_EQ(messages.questions.size(), 1) << "nothing is left behind";
+}

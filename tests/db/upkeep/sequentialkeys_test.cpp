@@ -146,3 +146,17 @@ TEST_F(SequentialKeys, FollowJoinsOrChangeNothing) {
     EXPECT_EQ(Patients(), before);
     EXPECT_EQ(All(u"Who"_s, u"tblShots ORDER BY ID"_s), u"3 2 -5");
 }
+
+TEST_F(SequentialKeys, MissNoLinkThatOnlyASubSelectReads) {
+    Run({u"CREATE TABLE tblShots (ID AutoIncrement, Who INTEGER)"_s,
+         u"INSERT INTO tblShots (Who) VALUES (7)"_s,
+         u"CREATE VIEW qdfShot AS SELECT ID, (SELECT COUNT(*) FROM tblShots WHERE Who = "
+         u"tblMain.ID) AS ShotsCalc FROM tblMain"_s});
+    const StoredField key{u"tblMain"_s, u"ID"_s};
+    std::vector<SubTableLinkRecord> links = FindKeyLinks(key);
+    ASSERT_EQ(std::erase_if(links, [](const auto& link) { return link.table == u"tblShots"; }), 1);
+    EXPECT_THROW(MakeSequential(key, links), DesignError);
+    EXPECT_EQ(Patients(), u"2А7 3Б2 7В");
+    Renumber(u"tblMain"_s);
+    EXPECT_EQ(All(u"ShotsCalc"_s, u"qdfShot ORDER BY ID"_s), u"0 0 1");
+}

@@ -2,6 +2,7 @@
 #include "db/schema/columns.h"
 #include "db/schema/design/fielddesign.h"
 #include "db/schema/design/fieldplaces.h"
+#include "db/schema/design/fieldsaving.h"
 #include "db/schema/indexes.h"
 #include "db/schema/views.h"
 #include "db/tables/fields.h"
@@ -34,20 +35,6 @@ QString LossOf(const QString& oldType, const QString& newType) {
                                             : u" Дробные числа будут округлены до целых."_s;
 }
 
-/// Returns whether a join by this field finds at most one row. A view with totals has one for each
-/// value that it is grouped by.
-bool FindsOneRow(const QString& table, const QString& field) {
-    if (TellsRowsApart(table, field))
-        return true;
-    const SelectClauses select = SplitSelectClauses(GetViewDefinition(table));
-    const std::vector<SelectItem> groups = SplitSelectItems(select.groupBy);
-    return select.unions.isEmpty() && groups.size() == 1 &&
-           std::ranges::any_of(SplitSelectItems(select.selectList), [&](const SelectItem& item) {
-               return Values::SameText(item.ColumnName(), field) &&
-                      Values::SameText(item.expression, groups[0].expression);
-           });
-}
-
 class Review {
 public:
     explicit Review(const FieldDesign& field)
@@ -62,9 +49,10 @@ public:
             Refuse(Input::None, u"Нельзя изменять структуру таблицы настроек 'tblSettings'!"_s);
         CheckName();
         CheckCaption();
-        if (m_before.kind == Kind::Stored)
+        if (m_before.kind == Kind::Stored) {
             CheckType();
-        else if (m_before.kind == Kind::Calculated)
+            CheckUniqueness();
+        } else if (m_before.kind == Kind::Calculated)
             CheckFormula();
         else if (m_field.IsNew())
             CheckSource();
@@ -152,6 +140,17 @@ private:
             Refuse(Input::Format,
                    u"Для полей типа \"Дата и время\" при заданной маске необходимо "
                    u"также задать формат!"_s);
+    }
+
+    /// Views may join the table by a field that is unique by itself.
+    void CheckUniqueness() {
+        const QStringList fields = UniqueFieldsOf(m_field);
+        if (m_field.IsNew() || fields == m_before.uniqueFields ||
+            fields == QStringList(m_field.oldName))
+            return;
+        if (const QString reason = ReasonToStayUnique(m_baseTable, m_field.oldName);
+            !reason.isEmpty())
+            Refuse(Input::Unique, reason, u"Контроль уникальности"_s);
     }
 
     void CheckFormula() {

@@ -47,18 +47,6 @@ FieldProperties PropertiesToSave(const FieldDesign& field, const FieldDesign& be
     return saved;
 }
 
-/// Returns the fields of the unique index that the design asks for, under their present names.
-QStringList UniqueFieldsOf(const FieldDesign& field) {
-    if (field.properties.unique != Uniqueness::Index)
-        return {};
-    const QString own = field.IsNew() ? field.name : field.oldName;
-    QStringList fields = field.uniqueFields;
-    std::replace(fields.begin(), fields.end(), field.name, own);
-    if (!fields.contains(own))
-        fields.prepend(own);
-    return fields;
-}
-
 /// Lists the first rows whose value stands in another row too: "A (ID=3)".
 QStringList RepeatedValues(const QString& table, const QString& field) {
     const QString key = KeyFieldOf(table);
@@ -137,6 +125,17 @@ void ChangeFieldType(const FieldDesign& field) {
 }
 
 }  // namespace
+
+QStringList UniqueFieldsOf(const FieldDesign& field) {
+    if (field.properties.unique != Uniqueness::Index)
+        return {};
+    const QString own = field.IsNew() ? field.name : field.oldName;
+    QStringList fields = field.uniqueFields;
+    std::replace(fields.begin(), fields.end(), field.name, own);
+    if (!fields.contains(own))
+        fields.prepend(own);
+    return fields;
+}
 
 void MakeUnique(const QString& table, const QStringList& fields) {
     try {
