@@ -133,16 +133,21 @@ TEST_F(Card, ComplainsOnceWhenTheUserLeavesABadValue) {
     EXPECT_FALSE(Box("Name").CheckValue());
 }
 
-TEST_F(Card, ComplainsWhenTabLeavesByWayOfTheButton) {
-    Set(u"tblCards.Name.EditMask"_s, u"##-??"_s);
-    Set(u"tblCards.Name.LookupsTable"_s, u"tblCards"_s);
+TEST_F(Card, TabPassesTheButtonThatF4Presses) {
+    Set(u"tblCards.Name.LookupsTable"_s, u"tblMain"_s);
+    Set(u"tblCards.Name.LookupsTableField"_s, u"Name"_s);
     OpenCard();
-    user.Type(u"1-ABC\t"_s);
-    QCoreApplication::processEvents();
-    EXPECT_EQ(TakeProblem(), QString()) << "the button may still mend the value";
-    user.Type(u"\t"_s);
-    QCoreApplication::processEvents();
-    EXPECT_NE(TakeProblem(), QString());
+    Editor("Name").setFocus();
+    user.Press(Qt::Key_Tab);
+    EXPECT_TRUE(Editor("Born").hasFocus());
+    Editor("Name").setFocus();
+    RunProgram({[&] { user.Press(Qt::Key_F4); },
+                [&] {
+                    auto* list = qobject_cast<frmTable*>(QApplication::activeModalWidget());
+                    ASSERT_TRUE(list);
+                    user.DoubleClick(CellOf(list->Grid().MainGrid(), 1, u"Name"_s));
+                }});
+    EXPECT_EQ(Box("Name").Value(), u"Анна"_s);
 }
 
 TEST_F(Card, AListOnlyDropDownJudgesTheWholeTextWhenItIsLeft) {
