@@ -150,6 +150,38 @@ TEST_F(Card, TabPassesTheButtonThatF4Presses) {
     EXPECT_EQ(Box("Name").Value(), u"Анна"_s);
 }
 
+TEST_F(Card, ATypedTownIsTheOneInTheListOfTowns) {
+    db.Con().Execute(u"CREATE TABLE tblTowns (ID AutoIncrement PRIMARY KEY, Town TEXT(50))"_s);
+    for (const QString& town :
+         {u"Старица"_s, u"Ржев"_s, u"Рига"_s, u"Ржев"_s, u"Борок"_s, u"Бор"_s})
+        db.Con().Execute(u"INSERT INTO tblTowns (Town) VALUES ('%1')"_s.arg(town));
+    Set(u"tblCards.City.Lookups"_s, {});
+    Set(u"tblCards.City.LookupsTable"_s, u"tblTowns"_s);
+    Set(u"tblCards.City.LookupsTableField"_s, u"Town"_s);
+    Set(u"tblCards.City.DefaultValue"_s, u"Ржев"_s);
+    key = {};
+    OpenCard();
+    const struct {
+        QString keys, stored;
+        bool isRefused = false;
+    } cases[] = {{u"'стариц'"_s, u"Старица"_s}, {u"'бор'"_s, u"Бор"_s},
+                 {u"'РЖЕВ'"_s, u"Ржев"_s},      {u"'рж'"_s, u"Ржев"_s},
+                 {u"'р'"_s, u"ржев"_s, true},   {u"'стар' Delete"_s, u"стар"_s},
+                 {u"'Клин'"_s, u"Клин"_s},      {u"'р' End"_s, u"Ржев"_s}};
+    for (const auto& [keys, stored, isRefused] : cases) {
+        SCOPED_TRACE(keys.toStdString());
+        Editor("Name").setFocus();
+        Box("City").Load(u"Ржев"_s);
+        user.Click(Editor("City"));
+        user.Keys(keys + u" Tab"_s);
+        QCoreApplication::processEvents();
+        EXPECT_EQ(Box("City").Value(), stored);
+        EXPECT_EQ(TakeProblem().isEmpty(), !isRefused);
+        EXPECT_EQ(Box("City").CheckValue(), !isRefused) << "saving judges as leaving does";
+        TakeProblem();
+    }
+}
+
 TEST_F(Card, AListOnlyDropDownJudgesTheWholeTextWhenItIsLeft) {
     Set(u"tblCards.City.DropDownList"_s, u"1"_s);
     OpenCard();
