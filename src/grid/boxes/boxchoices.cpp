@@ -3,17 +3,20 @@
 #include "db/queries/lookupsource.h"
 #include "db/schema/linkfields.h"
 #include "db/statements.h"
+#include "db/tables/fields.h"
+#include "sql/text/sqlname.h"
 #include "util/values/compare.h"
 #include "util/values/value.h"
 
 #include <algorithm>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 constexpr qsizetype longestList = 32767;
 
-QStringList QueriedChoices(const LookupSource& lookup) {
-    const QString sql = lookup.ValuesSql();
+QStringList FirstColumn(const QString& sql) {
     const auto rows =
         sql.isEmpty() ? nullptr : GetRecordset(sql, {.cursor = Recordset::ForwardOnly});
     QStringList choices;
@@ -32,7 +35,8 @@ QStringList ReadChoices(const LookupSource& lookup, const RecordView& record) {
     LookupSource resolved = lookup;
     if (!lookup.query.isEmpty())
         resolved.query = GetSqlLinkField(lookup.query, record);
-    QStringList choices = lookup.texts.isEmpty() ? QueriedChoices(resolved) : lookup.OwnValues();
+    QStringList choices =
+        lookup.texts.isEmpty() ? FirstColumn(resolved.ValuesSql()) : lookup.OwnValues();
     choices.removeAll(QString());
     choices.removeDuplicates();
     if (lookup.sorted)
@@ -40,4 +44,13 @@ QStringList ReadChoices(const LookupSource& lookup, const RecordView& record) {
             return Values::compareText(left, right) < 0;
         });
     return choices;
+}
+
+QStringList ChoicesBeginning(const LookupSource& lookup, const QString& text) {
+    const QString field = lookup.field.isEmpty() ? GetFirstTextField(lookup.table) : lookup.field;
+    if (field.isEmpty() || text.isEmpty())
+        return {};
+    const QString rows = lookup.Sql({.condition = TextCondition(field, text, true)});
+    return FirstColumn(u"SELECT DISTINCT TOP 100 %1 FROM (%2) AS Offered ORDER BY 1"_s.arg(
+        QuoteName(field), rows));
 }

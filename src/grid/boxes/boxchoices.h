@@ -8,3 +8,7 @@ struct LookupSource;
 /// Returns the texts that a drop-down or a checked list offers, without what is hidden from the
 /// user. A query gets the values that it names from `record`. A query that fails offers nothing.
 QStringList ReadChoices(const LookupSource& lookup, const RecordView& record);
+
+/// Returns the values of the lookup's table that begin with the text, in any letter case and in
+/// order, each spelling once. Of very many, some are left out.
+QStringList ChoicesBeginning(const LookupSource& lookup, const QString& text);

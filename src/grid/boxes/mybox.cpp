@@ -15,6 +15,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QFocusEvent>
+#include <QLineEdit>
 #include <QTimer>
 
 using namespace Qt::StringLiterals;
@@ -47,6 +48,8 @@ void MyBox::Init(const BoxSource& source) {
     SetDataField(control, source.field);
     control.setAccessibleName(d->field.caption);
     control.installEventFilter(this);
+    if (d->type == DropDown)
+        control.findChild<QLineEdit*>()->installEventFilter(this);
     for (QAbstractButton* button : d->editor->Buttons())
         button->installEventFilter(this);
     setFocusProxy(d->type == Picture ? d->editor->Buttons().first() : &control);
@@ -170,10 +173,14 @@ QString MyBox::Problem() {
                    ? u"Введенное значение не подходит к полю \"%1\"."_s.arg(field.caption)
                    : typed.problem;
     const QString text = Values::ToText(d->editor->Value());
-    if (!text.isEmpty() && !d->editor->TakeFromList())
-        return u"Значения '%1' нет в списке поля '%2'."_s.arg(
-            field.confidential ? maskedValue : text.left(200), field.caption);
-    return {};
+    const auto listed = text.isEmpty() ? BoxEditor::Listed::Taken : d->editor->TakeFromList();
+    if (listed == BoxEditor::Listed::Taken)
+        return {};
+    if (listed == BoxEditor::Listed::Several)
+        return u"Так начинаются несколько значений в списке поля '%1'. Допишите нужное или "
+               u"выберите его клавишей F4."_s.arg(field.caption);
+    return u"Значения '%1' нет в списке поля '%2'."_s.arg(
+        field.confidential ? maskedValue : text.left(200), field.caption);
 }
 
 bool MyBox::CheckValue() {
@@ -233,6 +240,12 @@ void MyBox::Enter(Qt::FocusReason reason) {
     });
 }
 
+bool MyBox::HoldsDefault() const {
+    if (!d->editable || d->field.IsJoined() || Values::ToText(d->editor->Value()).isEmpty())
+        return false;
+    return d->editor->Value() == d->proposed || (d->source.form->AddNewMode() && !IsChanged());
+}
+
 /// Checks a value once, when the user goes on to another box. Cancel must work without a complaint,
 /// and OK checks all boxes itself.
 void MyBox::Leave() {
@@ -247,6 +260,13 @@ void MyBox::Leave() {
 }
 
 bool MyBox::eventFilter(QObject* watched, QEvent* event) {
+    // The press puts the caret into the text, so a default is selected after it.
+    auto* line = qobject_cast<QLineEdit*>(watched);
+    if (line && event->type() == QEvent::MouseButtonRelease &&
+        std::exchange(d->selectsOnRelease, false) && !line->hasSelectedText())
+        line->selectAll();
+    if (line && line != MainControl())
+        return false;
     if (event->type() != QEvent::FocusIn && event->type() != QEvent::FocusOut)
         return false;
     const auto& focus = *static_cast<QFocusEvent*>(event);
@@ -255,10 +275,12 @@ bool MyBox::eventFilter(QObject* watched, QEvent* event) {
     const bool isEditor = watched == MainControl();
     if (isEditor)
         d->editor->FocusChanged(focus.gotFocus());
-    // Tab leaves a box by way of its button. A message must wait until Qt has moved the focus.
+    // A message must wait until Qt has moved the focus.
     if (focus.lostFocus())
         QTimer::singleShot(0, this, &MyBox::Leave);
-    else if (isEditor)
+    else if (isEditor) {
         Enter(focus.reason());
+        d->selectsOnRelease = focus.reason() == Qt::MouseFocusReason && HoldsDefault();
+    }
     return false;
 }

@@ -95,6 +95,7 @@ private:
     void ApplyColors();
     void Enter(Qt::FocusReason reason);
     void Leave();
+    bool HoldsDefault() const;
     Values::TypedValue Read() const;
     void ShowAsStored();
     /// Returns why the value can't be saved, or an empty text.

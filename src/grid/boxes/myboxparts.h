@@ -19,6 +19,8 @@ struct MyBox::Private {
     QVariant loaded;
     /// The default that the box has put in by itself.
     QVariant proposed;
+    /// The mouse button that brought the focus into a default is still down.
+    bool selectsOnRelease = false;
     /// The values that were last checked and warned of, so that no message is repeated.
     QVariant lastChecked;
     QVariant lastWarned;

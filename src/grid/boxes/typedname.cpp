@@ -46,7 +46,8 @@ QString LinkToTypedName(const BoxField& field, CallingForm& form, const QString&
         const QString problem = beginSo
                                     ? u"На '%1' начинается несколько значений поля '%2'. "_s
                                     : u"Значение '%1' есть в списке поля '%2' несколько раз. "_s;
-        return problem.arg(name, field.caption) + u"Выберите нужное кнопкой \"...\"."_s;
+        return problem.arg(name, field.caption) +
+               u"Выберите нужное клавишей F4 или кнопкой \"...\"."_s;
     }
     LinkToRecord(form, field.join.foreignKey,
                  Values::ToText(found->Fields(field.join.key).Value()));

@@ -14,6 +14,7 @@
 #include "sql/filters/filterrows.h"
 #include "ui/boxes/messagebox.h"
 #include "ui/controls/find.h"
+#include "ui/controls/value.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/icons.h"
 #include "ui/windows/formposition.h"
@@ -79,10 +80,15 @@ frmDetails::frmDetails(const GridWindowCall& call, Mode mode)
         return box->IsEditable() &&
                (box->ForeignKey().isEmpty() || Values::ToText(box->Value()).isEmpty());
     });
-    if (first != boxes.end() && m_pages.first()->isAncestorOf(*first))
+    if (first != boxes.end() && m_pages.first()->isAncestorOf(*first)) {
         (*first)->setFocus();
-    else
+        const MyBox::Type type = (*first)->MainType();
+        // Of a long text, one key would replace everything.
+        if (type == MyBox::Text || type == MyBox::DropDown)
+            SetFocusSafe((*first)->MainControl(), {.selectAll = true});
+    } else {
         cmdCancel->setFocus();
+    }
 }
 
 frmDetails::~frmDetails() {

@@ -5,6 +5,7 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QKeyEvent>
 
 #include <utility>
 
@@ -12,11 +13,26 @@ namespace {
 
 QString nextCancelText;
 
+/// Qt presses a button by its plain letter, so that somebody who goes on typing would answer a
+/// question that he has not read. Here a letter works only with Alt.
+class Question : public QMessageBox {
+public:
+    using QMessageBox::QMessageBox;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override {
+        const bool isTyped = !event->text().isEmpty() && event->text().front().isPrint();
+        const auto held = event->modifiers() & (Qt::AltModifier | Qt::ControlModifier);
+        if (!isTyped || held)
+            QMessageBox::keyPressEvent(event);
+    }
+};
+
 }  // namespace
 
 QMessageBox::StandardButton MsgBox(const MsgBoxText& text) {
-    QMessageBox box(text.icon, text.title.isEmpty() ? QString(ProductTitle) : text.title, text.text,
-                    text.buttons, QApplication::activeWindow());
+    Question box(text.icon, text.title.isEmpty() ? QString(ProductTitle) : text.title, text.text,
+                 text.buttons, QApplication::activeWindow());
     // The text may contain user input, which must not be read as HTML.
     box.setTextFormat(Qt::PlainText);
     box.setTextInteractionFlags(Qt::TextSelectableByMouse);

@@ -133,16 +133,53 @@ TEST_F(Card, ComplainsOnceWhenTheUserLeavesABadValue) {
     EXPECT_FALSE(Box("Name").CheckValue());
 }
 
-TEST_F(Card, ComplainsWhenTabLeavesByWayOfTheButton) {
-    Set(u"tblCards.Name.EditMask"_s, u"##-??"_s);
-    Set(u"tblCards.Name.LookupsTable"_s, u"tblCards"_s);
+TEST_F(Card, TabPassesTheButtonThatF4Presses) {
+    Set(u"tblCards.Name.LookupsTable"_s, u"tblMain"_s);
+    Set(u"tblCards.Name.LookupsTableField"_s, u"Name"_s);
     OpenCard();
-    user.Type(u"1-ABC\t"_s);
-    QCoreApplication::processEvents();
-    EXPECT_EQ(TakeProblem(), QString()) << "the button may still mend the value";
-    user.Type(u"\t"_s);
-    QCoreApplication::processEvents();
-    EXPECT_NE(TakeProblem(), QString());
+    Editor("Name").setFocus();
+    user.Press(Qt::Key_Tab);
+    EXPECT_TRUE(Editor("Born").hasFocus());
+    Editor("Name").setFocus();
+    RunProgram({[&] { user.Press(Qt::Key_F4); },
+                [&] {
+                    auto* list = qobject_cast<frmTable*>(QApplication::activeModalWidget());
+                    ASSERT_TRUE(list);
+                    user.DoubleClick(CellOf(list->Grid().MainGrid(), 1, u"Name"_s));
+                }});
+    EXPECT_EQ(Box("Name").Value(), u"Анна"_s);
+}
+
+TEST_F(Card, ATypedTownIsTheOneInTheListOfTowns) {
+    db.Con().Execute(u"CREATE TABLE tblTowns (ID AutoIncrement PRIMARY KEY, Town TEXT(50))"_s);
+    for (const QString& town :
+         {u"Старица"_s, u"Ржев"_s, u"Рига"_s, u"Ржев"_s, u"Борок"_s, u"Бор"_s})
+        db.Con().Execute(u"INSERT INTO tblTowns (Town) VALUES ('%1')"_s.arg(town));
+    Set(u"tblCards.City.Lookups"_s, {});
+    Set(u"tblCards.City.LookupsTable"_s, u"tblTowns"_s);
+    Set(u"tblCards.City.LookupsTableField"_s, u"Town"_s);
+    Set(u"tblCards.City.DefaultValue"_s, u"Ржев"_s);
+    key = {};
+    OpenCard();
+    const struct {
+        QString keys, stored;
+        bool isRefused = false;
+    } cases[] = {{u"'стариц'"_s, u"Старица"_s}, {u"'бор'"_s, u"Бор"_s},
+                 {u"'РЖЕВ'"_s, u"Ржев"_s},      {u"'рж'"_s, u"Ржев"_s},
+                 {u"'р'"_s, u"ржев"_s, true},   {u"'стар' Delete"_s, u"стар"_s},
+                 {u"'Клин'"_s, u"Клин"_s},      {u"'р' End"_s, u"Ржев"_s}};
+    for (const auto& [keys, stored, isRefused] : cases) {
+        SCOPED_TRACE(keys.toStdString());
+        Editor("Name").setFocus();
+        Box("City").Load(u"Ржев"_s);
+        user.Click(Editor("City"));
+        user.Keys(keys + u" Tab"_s);
+        QCoreApplication::processEvents();
+        EXPECT_EQ(Box("City").Value(), stored);
+        EXPECT_EQ(TakeProblem().isEmpty(), !isRefused);
+        EXPECT_EQ(Box("City").CheckValue(), !isRefused) << "saving judges as leaving does";
+        TakeProblem();
+    }
 }
 
 TEST_F(Card, AListOnlyDropDownJudgesTheWholeTextWhenItIsLeft) {

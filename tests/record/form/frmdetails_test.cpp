@@ -116,6 +116,17 @@ TEST_F(RecordForm, WritesOneRecordAndKeepsAColleaguesChange) {
     EXPECT_EQ(grid.MainGrid().FindColumn(u"Name"_s)->Text(), u"Ия");
 }
 
+TEST_F(RecordForm, TypingReplacesTheTextOfItsFirstBox) {
+    Store(u"qdfMain.EditProperties"_s,
+          u"Group1Caption|Карта~Group2Caption|Рождение~Group2Fields|Born"_s);
+    Open(Edit);
+    form->activateWindow();
+    QCoreApplication::processEvents();
+    user.Type(u"Ия"_s);
+    Click(u"cmdOK"_s);
+    EXPECT_EQ(Patient(1), u"Ия|Ржев");
+}
+
 TEST_F(RecordForm, ChangesANewRecordThatAFilterHides) {
     Open(Add, u"|-1|И||City|=|Ржев|"_s);
     Click(u"cmdApply"_s);

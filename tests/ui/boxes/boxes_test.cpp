@@ -62,6 +62,27 @@ TEST(MsgBox, TheHookNamesTheCancelButtonOfTheNextBoxOnly) {
     EXPECT_EQ(Answer<Button>(ask, pressEsc(u"Отмена"_s, true)), QMessageBox::Cancel);
 }
 
+TEST(MsgBox, APlainLetterAnswersNoQuestion) {
+    const auto ask = [] {
+        return MsgBox({.text = u"Сохранить изменения?"_s,
+                       .buttons = QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel,
+                       .defaultButton = QMessageBox::Yes});
+    };
+    const auto type = [&](Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        return Answer<QMessageBox::StandardButton>(ask, [=] {
+            auto& box = Shown<QMessageBox>();
+            QAbstractButton& no = *box.button(QMessageBox::No);
+            no.setText(u"&Нет"_s);
+            User::Type(u"н"_s);
+            EXPECT_FALSE(no.isDown());
+            User::Types(box, key, modifiers);
+        });
+    };
+    EXPECT_EQ(type(Qt::Key_Return), QMessageBox::Yes);
+    EXPECT_EQ(type(Qt::Key_Escape), QMessageBox::Cancel);
+    EXPECT_EQ(type(Qt::Key(u'Н'), Qt::AltModifier), QMessageBox::No);
+}
+
 TEST(MsgBox, TheHourglassIsBackAfterABox) {
     SetPointer(Pointer::Hourglass);
     Answer<int>([] { return MsgBox({.text = u"Готово"_s}); },

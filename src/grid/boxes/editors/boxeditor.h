@@ -31,9 +31,10 @@ public:
     virtual void FocusChanged(bool /*hasFocus*/) {}
     /// Reads the list again if it depends on other boxes.
     virtual void RefreshList() {}
-    /// Spells the value as the list does. Returns false when only listed values may be entered and
-    /// the value is not one of them.
-    virtual bool TakeFromList() { return true; }
+    enum class Listed { Taken, Missing, Several };
+    /// Spells the value as the list does. It is missing when only listed values may be entered and
+    /// it is not one of them, and several when it is the beginning of more than one.
+    virtual Listed TakeFromList() { return Listed::Taken; }
     /// Returns whether the text can be typed, or only picked by a button.
     virtual bool TakesTyping() const { return true; }
     /// Returns whether the user has typed a name into a joined field, and `LinkToTyped` has not yet

@@ -37,11 +37,10 @@ ChooseButton::ChooseButton(const BoxField& field, BoxForm& form, QWidget& editor
     setObjectName(u"cmdChoose"_s);
     setText(u"..."_s);
     setToolTip(HasLink(field) ? LinkLook::Of(field.link).tip.toString() : u"Выбрать"_s);
-    setFocusPolicy(Qt::TabFocus);
+    setFocusPolicy(Qt::NoFocus);
     if (HasLink(field))
         setIcon(LinkIcon(field.link));
-    if (field.IsJoined())
-        editor.installEventFilter(this);
+    editor.installEventFilter(this);
     const bool picks = HasPickList(field) && !HasLink(field);
     connect(this, &QToolButton::clicked, this,
             picks ? &ChooseButton::OpenPickList : &ChooseButton::OpenLink);
@@ -84,8 +83,12 @@ void ChooseButton::OpenPickList() {
 }
 
 bool ChooseButton::eventFilter(QObject*, QEvent* event) {
-    const bool isDelete = event->type() == QEvent::KeyPress &&
-                          static_cast<QKeyEvent*>(event)->key() == Qt::Key_Delete;
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
+    if (key == Qt::Key_F4) {
+        click();
+        return true;
+    }
+    const bool isDelete = key == Qt::Key_Delete && m_field.IsJoined();
     const auto* line = qobject_cast<const QLineEdit*>(&m_editor);
     // In a name that is being typed, the key deletes a letter.
     if (!isDelete || !m_editable || (line && line->isModified()))

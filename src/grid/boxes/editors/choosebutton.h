@@ -5,7 +5,8 @@
 class BoxForm;
 struct BoxField;
 
-/// The button beside a text. It opens the field's link, the colour dialog or a pick list.
+/// The button beside a text. It opens the field's link, the colour dialog or a pick list. Tab
+/// passes it by; F4 in the text presses it.
 class ChooseButton : public QToolButton {
 public:
     /// Returns null when the field has no use for a button.
@@ -17,7 +18,7 @@ public:
     void SetDelimiter(const QString& delimiter) { m_delimiter = delimiter; }
 
 protected:
-    /// Lets Delete in the text of a joined field unlink the record.
+    /// Lets F4 in the text press the button, and Delete in a joined field unlink the record.
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:

@@ -45,14 +45,14 @@ void DropDownEditor::FocusChanged(bool) {
     m_isRead &= m_field.lookup.query.isEmpty();
 }
 
-bool DropDownEditor::TakeFromList() {
+BoxEditor::Listed DropDownEditor::TakeFromList() {
     ReadList();
     const QString text = cboDropDown->Text();
     const int exact = cboDropDown->findText(text);
     const int found = exact >= 0 ? exact : cboDropDown->findText(text, Qt::MatchFixedString);
     if (found >= 0 && found != exact)
         cboDropDown->SetText(cboDropDown->itemText(found));
-    return found >= 0 || !m_field.lookup.onlyListed;
+    return found >= 0 || !m_field.lookup.onlyListed ? Listed::Taken : Listed::Missing;
 }
 
 void DropDownEditor::ReadList() {

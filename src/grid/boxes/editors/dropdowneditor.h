@@ -14,7 +14,7 @@ public:
     QVariant Value() const override;
     void SetEditable(bool editable) override;
     void FocusChanged(bool hasFocus) override;
-    bool TakeFromList() override;
+    Listed TakeFromList() override;
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;

@@ -1,6 +1,7 @@
 #include "grid/boxes/editors/texteditor.h"
 
 #include "db/records/confidential.h"
+#include "grid/boxes/boxchoices.h"
 #include "grid/boxes/boxform.h"
 #include "grid/boxes/editors/choosebutton.h"
 #include "grid/boxes/typedname.h"
@@ -14,6 +15,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 
+#include <algorithm>
 #include <limits>
 
 using namespace Qt::StringLiterals;
@@ -31,6 +33,10 @@ TextEditor::TextEditor(const BoxField& field, BoxForm* form)
     txtTextBox->setMaxLength(std::numeric_limits<int>::max());
     txtTextBox->installEventFilter(this);
     connect(txtTextBox, &QLineEdit::textChanged, this, &BoxEditor::Changed);
+    const bool hasList = form && !field.IsJoined() && !field.lookup.table.isEmpty() &&
+                         IsTextFieldType(field.type) && !field.password;
+    if (hasList)
+        connect(txtTextBox, &QLineEdit::textEdited, this, &TextEditor::Complete);
 }
 
 QWidget& TextEditor::Control() const {
@@ -49,6 +55,7 @@ void TextEditor::Show(const QVariant& value) {
         text = maskedValue;
     txtTextBox->setText(text);
     txtTextBox->setCursorPosition(0);
+    m_proposed.clear();
 }
 
 QVariant TextEditor::Value() const {
@@ -59,6 +66,48 @@ void TextEditor::SetEditable(bool editable) {
     txtTextBox->setReadOnly(!editable || !TakesTyping());
     if (cmdChoose)
         cmdChoose->SetEditable(editable);
+}
+
+void TextEditor::Complete(const QString& typed) {
+    m_proposed.clear();
+    if (m_isDeleting || txtTextBox->cursorPosition() < typed.size())
+        return;
+    const QString whole = ChoicesBeginning(m_field.lookup, typed).value(0);
+    if (whole.size() > typed.size())
+        Propose(typed, whole.sliced(typed.size()));
+}
+
+void TextEditor::Propose(const QString& typed, const QString& rest) {
+    txtTextBox->setText(typed + rest);
+    txtTextBox->setSelection(int(typed.size() + rest.size()), -int(rest.size()));
+    m_typed = typed;
+    m_proposed = txtTextBox->text();
+}
+
+/// Whoever deletes the proposed ending keeps what he typed as a new value.
+BoxEditor::Listed TextEditor::TakeFromList() {
+    if (m_field.IsJoined() || m_field.lookup.table.isEmpty() || !IsTextFieldType(m_field.type))
+        return Listed::Taken;
+    const QString text = txtTextBox->text();
+    const bool isProposed = text == m_proposed;
+    const QString own = isProposed ? m_typed : text;
+    const QStringList begun = ChoicesBeginning(m_field.lookup, own);
+    QStringList fitting = begun;
+    fitting.removeIf([&](const QString& each) { return each.size() != own.size(); });
+    if (fitting.isEmpty() && isProposed)
+        fitting = begun;
+    if (fitting.isEmpty())
+        return Listed::Taken;
+    const bool isOne = std::ranges::all_of(fitting, [&](const QString& each) {
+        return each.compare(fitting.first(), Qt::CaseInsensitive) == 0;
+    });
+    if (!isOne) {
+        Propose(own, text.sliced(own.size()));
+        return Listed::Several;
+    }
+    if (!fitting.contains(text))
+        txtTextBox->setText(fitting.first());
+    return Listed::Taken;
 }
 
 bool TextEditor::TakesTyping() const {
@@ -88,6 +137,11 @@ void TextEditor::SetBoxLayout(const BoxLayout& layout) {
 bool TextEditor::eventFilter(QObject*, QEvent* event) {
     if (event->type() != QEvent::KeyPress || txtTextBox->isReadOnly())
         return false;
+    const int key = static_cast<QKeyEvent*>(event)->key();
+    m_isDeleting = key == Qt::Key_Delete || key == Qt::Key_Backspace;
+    // Whoever moves on to the end of the proposed text takes it.
+    if (key == Qt::Key_End || key == Qt::Key_Right)
+        m_proposed.clear();
     // The stars of a stored password are not the password, so the first key replaces them all.
     if (m_field.password && txtTextBox->text() == maskedValue && !txtTextBox->isModified())
         txtTextBox->selectAll();

@@ -16,6 +16,7 @@ public:
     void SetEditable(bool editable) override;
     QList<QAbstractButton*> Buttons() const override;
     void SetBoxLayout(const BoxLayout& layout) override;
+    Listed TakeFromList() override;
     bool TakesTyping() const override;
     bool HoldsTypedName() const override;
     QString LinkToTyped() override;
@@ -24,6 +25,14 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    /// Proposes the rest of the first listed value that begins so.
+    void Complete(const QString& typed);
+    void Propose(const QString& typed, const QString& rest);
+
     QLineEdit* const txtTextBox;
     ChooseButton* const cmdChoose;
+    /// The text with a proposed ending, and what the user typed of it. Any other text is his own.
+    QString m_proposed;
+    QString m_typed;
+    bool m_isDeleting = false;  ///< The last key took characters away.
 };
