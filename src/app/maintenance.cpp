@@ -4,10 +4,8 @@
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/tables/tables.h"
-#include "db/upkeep/backup.h"
 #include "db/upkeep/compaction.h"
 #include "db/upkeep/dailybackup.h"
-#include "db/upkeep/folders.h"
 #include "util/messages.h"
 #include "util/text/dates.h"
 #include "util/text/numbers.h"
@@ -25,16 +23,6 @@ namespace {
 
 bool IsOn(const QString& setting) {
     return TextToBoolean(CDb::Instance().GetDbSetting(setting));
-}
-
-/// Its name and settings are in the database, which the backup finds closed.
-std::optional<BackupOptions> PlanBackup() {
-    if (!IsOn(u"DoBackup"_s) || !IsBackupDue())
-        return {};
-    return BackupOptions{.database = CDb::Instance().DbName(),
-                         .target = GetBackupFileName(),
-                         .endApp = true,
-                         .maxFiles = MaxFilesSetting()};
 }
 
 bool IsCompactionDue() {
@@ -66,18 +54,15 @@ void AdviseOwnDatabase(bool hasBackups) {
 }
 
 void Maintain() {
-    const std::optional<BackupOptions> backup = PlanBackup();
-    const bool asksFirst = IsOn(u"ConfirmBackup"_s);
+    const std::optional<DueBackup> backup = PlanBackup();
     AdviseOwnDatabase(backup.has_value());
     CloseAllGrids();
     Step([] {
         if (IsCompactionDue())
             CompactDb({.reconnect = false});
     });
-    if (backup &&
-        (!asksFirst || Messages::Installed().AskYesNo(u"Создать резервную копию базы данных?"_s)) &&
-        DoBackup(*backup))
-        NoteBackup(backup->database);
+    if (backup)
+        MakeDueBackup(*backup);
 }
 
 }  // namespace

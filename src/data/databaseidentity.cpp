@@ -6,6 +6,7 @@
 #include "data/sqlite/database.h"
 #include "data/sqlite/statement.h"
 
+#include <QFileInfo>
 #include <QRandomGenerator>
 
 #include <sqlite3.h>
@@ -25,6 +26,10 @@ bool IsSettled(const std::optional<DatabaseIdentity>& identity) {
 
 }  // namespace
 
+QString DatabaseIdentity::Backup::DatabaseName() const {
+    return QFileInfo(path).fileName();
+}
+
 DatabaseIdentity DatabaseIdentity::New() {
     return {.id = RandomNumber(), .branch = RandomNumber()};
 }
@@ -33,15 +38,19 @@ std::optional<DatabaseIdentity> DatabaseIdentity::Read(Database& file) {
     if (!Statement(file, "SELECT 1 FROM pragma_table_info('MSysIdentity')").Step())
         return {};
     Statement row(file,
-                  "SELECT Id, Branch, BackupOf, BackupName, BackupTime, ByHand FROM MSysIdentity");
+                  "SELECT Id, Branch, BackupOf, BackupName, BackupTime, ByHand FROM MSysIdentity "
+                  "WHERE Key = 1");
     if (!row.Step())
         return {};
     DatabaseIdentity identity{.id = row.Int64(0), .branch = row.Int64(1)};
     if (!row.Text(2).isEmpty())
-        identity.backup = {.database = row.Text(2),
+        identity.backup = {.path = row.Text(2),
                            .name = row.Text(3),
                            .time = QDateTime::fromString(row.Text(4), Qt::ISODate),
                            .byHand = row.Int64(5) != 0};
+    Statement numbers(file, "SELECT Branch FROM MSysIdentity WHERE Key > 1 ORDER BY Key");
+    while (numbers.Step())
+        identity.backupNumbers += numbers.Int64(0);
     return identity;
 }
 
@@ -60,16 +69,22 @@ void DatabaseIdentity::Write(Database& file) const {
     file.Run(
         "SAVEPOINT Identity;"
         "CREATE TABLE IF NOT EXISTS MSysIdentity (Key INTEGER PRIMARY KEY, Id INTEGER, "
-        "Branch INTEGER, BackupOf TEXT, BackupName TEXT, BackupTime TEXT, ByHand INTEGER)");
+        "Branch INTEGER, BackupOf TEXT, BackupName TEXT, BackupTime TEXT, ByHand INTEGER);"
+        "DELETE FROM MSysIdentity");
     {
-        Statement row(file, "REPLACE INTO MSysIdentity VALUES (1, ?, ?, ?, ?, ?, ?)");
+        Statement row(file, "INSERT INTO MSysIdentity VALUES (1, ?, ?, ?, ?, ?, ?)");
         const Backup note = backup.value_or(Backup());
         row.Bind(1, id);
         row.Bind(2, branch);
-        row.BindText(3, note.database);
+        row.BindText(3, note.path);
         row.BindText(4, note.name);
         row.BindText(5, note.time.toString(Qt::ISODate));
         row.Bind(6, qint64(note.byHand));
+        row.Step();
+    }
+    for (const qint64 number : backupNumbers) {
+        Statement row(file, "INSERT INTO MSysIdentity (Branch) VALUES (?)");
+        row.Bind(1, number);
         row.Step();
     }
     file.Run("RELEASE Identity");
@@ -78,6 +93,18 @@ void DatabaseIdentity::Write(Database& file) const {
 void DatabaseIdentity::Continue() {
     branch = RandomNumber();
     backup.reset();
+    backupNumbers.clear();
+}
+
+void DatabaseIdentity::AddBackupNumber(qint64 number) {
+    constexpr int maxNumbers = 1000;
+    backupNumbers += number;
+    if (backupNumbers.size() > maxNumbers)
+        backupNumbers.removeFirst();
+}
+
+qint64 DatabaseIdentity::NewBackupNumber() {
+    return RandomNumber();
 }
 
 void EnsureIdentity(Connection& connection) {
@@ -94,6 +121,19 @@ void EnsureIdentity(Connection& connection) {
         identity->Continue();
     else
         identity = DatabaseIdentity::New();
+    connection.BeforeWrite({});
+    identity->Write(file);
+    transaction.Commit();
+}
+
+void RememberBackup(Connection& connection, qint64 number) {
+    Database& file = connection.File();
+    const Replica::WritableScope writable(file);
+    Transaction transaction(connection);
+    std::optional<DatabaseIdentity> identity = DatabaseIdentity::Read(file);
+    if (!IsSettled(identity))
+        return;
+    identity->AddBackupNumber(number);
     connection.BeforeWrite({});
     identity->Write(file);
     transaction.Commit();

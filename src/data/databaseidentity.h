@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDateTime>
+#include <QList>
 #include <QString>
 
 #include <optional>
@@ -13,11 +14,14 @@ class Database;
 struct DatabaseIdentity {
     /// What the program notes in a backup. A file in which people work has no such note.
     struct Backup {
-        QString database;  ///< the file name of the database
+        /// The database file. Backups of older versions know only its name.
+        QString path;
         /// The file name that the backup got. When it has another one, a person has chosen that.
         QString name;
         QDateTime time;
         bool byHand = false;  ///< whether the user asked for it and chose the name
+
+        QString DatabaseName() const;
     };
 
     qint64 id = 0;
@@ -25,6 +29,10 @@ struct DatabaseIdentity {
     /// records that the database has lost.
     qint64 branch = 0;
     std::optional<Backup> backup = {};
+    /// A number for every backup that the program made of the file unasked, the oldest first. Such
+    /// a backup ends with its own. A copy made by other means lacks the numbers of later backups,
+    /// and so may lack their records.
+    QList<qint64> backupNumbers = {};
 
     static DatabaseIdentity New();
     /// Returns no value for a file of an older version.
@@ -36,9 +44,15 @@ struct DatabaseIdentity {
     void Write(Database& file) const;
     /// Turns the identity of a copy into that of a database in which people go on working.
     void Continue();
+    /// Adds the number, and forgets the oldest when there are very many.
+    void AddBackupNumber(qint64 number);
+    static qint64 NewBackupNumber();
 };
 
 /// Must be called when people begin to work with a file. Gives an older database its identity, and
 /// lets a backup that somebody has opened or put in place by other means go on as a database. Does
 /// nothing when the file can't be written.
 void EnsureIdentity(Connection& connection);
+
+/// Notes in a database that a backup with this number was made of it.
+void RememberBackup(Connection& connection, qint64 number);

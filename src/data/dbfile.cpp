@@ -421,17 +421,29 @@ void DbFile::Copy(Connection& from, const QString& target) {
 }
 
 void DbFile::BackUp(Connection& from, const QString& target, bool byHand) {
+    // A file that can't be written can't remember a number either, but nor does it change.
+    const bool isNumbered = !byHand && !sqlite3_db_readonly(from.File().Handle(), "main");
+    const qint64 number = DatabaseIdentity::NewBackupNumber();
     WriteFrom(from, target, [&](const QString& path) {
         const QDateTime time = Values::Now();
         CopyPages(from.File(), path);
         Database copy(path);
         DatabaseIdentity identity = DatabaseIdentity::Read(copy).value_or(DatabaseIdentity());
-        identity.backup = {.database = QFileInfo(from.Path()).fileName(),
+        identity.backup = {.path = QFileInfo(from.Path()).absoluteFilePath(),
                            .name = QFileInfo(target).fileName(),
                            .time = time,
                            .byHand = byHand};
+        if (isNumbered)
+            identity.AddBackupNumber(number);
         identity.Write(copy);
     });
+    if (!isNumbered)
+        return;
+    try {
+        RememberBackup(from, number);
+    } catch (const DbError&) {
+        // The backup is whole. The next one doesn't know it, and takes another name.
+    }
 }
 
 void DbFile::Derive(Connection& from, const QString& target, Start start,

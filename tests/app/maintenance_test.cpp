@@ -56,6 +56,22 @@ TEST_F(Maintenance, IsLeftOutWhenNotWanted) {
     EXPECT_EQ(LastCompact(), u"2026-12-26");
 }
 
+TEST_F(Maintenance, BacksUpADatabaseThatIsLeftForAnother) {
+    Set(u"DbVersion"_s, u"1000"_s);
+    const QString other = folder.filePath(u"Другая.mdb"_s);
+    ASSERT_TRUE(QFile::copy(path, other));
+    db.StoreSetting(u"DoBackup"_s, u"0"_s);
+    db.ConnectToDb({.path = other});
+    EXPECT_EQ(Backups(), QStringList()) << "the settings of the practice want none";
+    EXPECT_EQ(db.DbName(), other);
+    db.ConnectToDb({.path = other});
+    EXPECT_EQ(Backups(), QStringList()) << "it was not left";
+    db.ConnectToDb({.path = path});
+    EXPECT_EQ(Backups(), QStringList(u"Другая 2026-12-26.mdb"_s));
+    EXPECT_EQ(db.DbName(), path);
+    EXPECT_EQ(told.errors + told.questions, QStringList());
+}
+
 TEST_F(Maintenance, BacksUpOnceADayAtTheExitOfAUserWhoMaySeeAll) {
     const struct {
         int day;

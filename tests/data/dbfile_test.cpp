@@ -281,7 +281,7 @@ TEST_F(DbFileTest, CopiesTellWhoseTheyAre) {
     EXPECT_EQ(backup.id, own.id);
     EXPECT_EQ(backup.branch, own.branch);
     ASSERT_TRUE(backup.backup);
-    EXPECT_EQ(backup.backup->database, u"Клиника.mdb"_s);
+    EXPECT_EQ(backup.backup->DatabaseName(), u"Клиника.mdb"_s);
     EXPECT_TRUE(backup.backup->byHand);
     const QString derived = folder.filePath(u"derived"_s);
     DbFile::Derive(connection, derived, DbFile::Start::Copy, [](Database&) {});

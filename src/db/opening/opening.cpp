@@ -10,6 +10,7 @@
 #include "db/settings/knownsettings.h"
 #include "db/tables/tables.h"
 #include "db/upkeep/backup.h"
+#include "db/upkeep/dailybackup.h"
 #include "db/upkeep/structurecheck.h"
 #include "db/upkeep/upgrade.h"
 #include "db/upkeep/versions.h"
@@ -56,7 +57,19 @@ QString FileToOpen(const QString& path) {
     return FromStoredPath(DataSourceOf(GetMachineSetting(u"ConnectionString"_s), path));
 }
 
-void MakeRoom(CDb& db) {
+/// The end of the program backs up only what is open then.
+void BackUpBeforeLeaving() {
+    const std::optional<DueBackup> backup = PlanBackup();
+    if (!backup)
+        return;
+    OpeningScreen::Installed().CloseTables();
+    MakeDueBackup(*backup);
+}
+
+/// `returns` means that the same database is opened again.
+void MakeRoom(CDb& db, bool returns) {
+    if (db.IsOpen() && !returns)
+        Step(BackUpBeforeLeaving);
     OpeningScreen::Installed().ShowProgressStep(u"Открытие базы данных..."_s);
     db.CloseConnection();
 }
@@ -118,7 +131,7 @@ void CDb::OpenFile(const Opening& opening, int& step) {
     const auto open = [&] {
         DbFile::RequireOurs(file);
         step = 2;
-        MakeRoom(*this);
+        MakeRoom(*this, opening.user || DbFile::IsSameFile(file, DbName()));
         step = 4;
         m_engine = Engine::File;
         m_con.Open(file);
@@ -141,7 +154,7 @@ void CDb::OpenFile(const Opening& opening, int& step) {
 
 void CDb::OpenOnServer(const Opening& opening, int& step) {
     step = 2;
-    MakeRoom(*this);
+    MakeRoom(*this, opening.user.has_value());
     step = 4;
     m_engine = Engine::SqlServer;
     const ServerOpening result = ConnectToServer(m_con, opening.path);

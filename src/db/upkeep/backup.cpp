@@ -108,15 +108,9 @@ QString BackupToRestore(const QString& database) {
             RequireOpenable(backup, {u"tblMain"_s, u"tblSettings"_s});
         }))
         return {};
-    const BackupOrigin origin = OriginOf(backup, database);
-    if (origin == BackupOrigin::SameDatabase || DbFile::IsSameFile(backup, database))
-        return backup;
-    const QString question =
-        origin == BackupOrigin::OtherDatabase
-            ? u"%1\n\nЭто другая база данных, а не \"%2\". Всё равно заместить ею \"%2\"?"_s
-            : u"%1\n\nЧья это копия, в ней не записано. Заместить ею базу данных \"%2\"?"_s;
-    const bool agreed = Messages::Installed().AskDestructive(
-        question.arg(DescribeBackup(backup), QFileInfo(database).fileName()), restoreTitle);
+    const QString question = QuestionBeforeRestore(backup, database);
+    const bool agreed = question.isEmpty() || DbFile::IsSameFile(backup, database) ||
+                        Messages::Installed().AskDestructive(question, restoreTitle);
     return agreed ? backup : QString();
 }
 

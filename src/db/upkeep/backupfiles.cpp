@@ -9,8 +9,6 @@
 #include <QDir>
 #include <QRegularExpression>
 
-#include <algorithm>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -51,12 +49,40 @@ std::optional<DatabaseIdentity> ProgramsBackup(const QFileInfo& file) {
 bool BelongsTo(const DatabaseIdentity& backup, const DatabaseIdentity& database,
                const QString& databaseName) {
     return database.id != 0 && backup.id == database.id && backup.backup &&
-           backup.backup->database == databaseName;
+           backup.backup->DatabaseName() == databaseName;
+}
+
+/// Returns whether the database has seen everything that the backup holds. A copy of the database
+/// that was made by other means has not, when the backup is younger.
+bool Knows(const DatabaseIdentity& database, const DatabaseIdentity& backup) {
+    return backup.branch == database.branch &&
+           (backup.backupNumbers.isEmpty() ||
+            database.backupNumbers.contains(backup.backupNumbers.last()));
 }
 
 bool IsTaken(const QString& path) {
     const QFileInfo file(path);
     return file.exists() || file.isSymLink();
+}
+
+enum class BackupOrigin { SameDatabase, OtherFile, OtherDatabase, Unknown };
+
+/// Returns whose backup it is. `OtherFile` is a copy of the same database that lives in another
+/// place, or the database itself before it was moved. It is unknown for those of older versions.
+BackupOrigin OriginOf(const QString& backup, const QString& database) {
+    const DatabaseIdentity found = DatabaseIdentity::Of(backup).value_or(DatabaseIdentity());
+    if (found.id == 0)
+        return BackupOrigin::Unknown;
+    const DatabaseIdentity own = DatabaseIdentity::Of(database).value_or(DatabaseIdentity());
+    // A damaged database can't tell who it is, but has kept its name.
+    const bool isSame = own.id != 0 ? found.id == own.id
+                                    : found.backup && found.backup->DatabaseName() ==
+                                                          QFileInfo(database).fileName();
+    if (!isSame)
+        return BackupOrigin::OtherDatabase;
+    const bool isOtherFile = found.backup && QFileInfo(found.backup->path).isAbsolute() &&
+                             !DbFile::IsSameFile(found.backup->path, database);
+    return isOtherFile ? BackupOrigin::OtherFile : BackupOrigin::SameDatabase;
 }
 
 }  // namespace
@@ -66,7 +92,7 @@ QString PathForBackup(const QString& database, const QString& wanted) {
     const QString databaseName = QFileInfo(database).fileName();
     const auto mayReplace = [&](const QString& path) {
         const std::optional<DatabaseIdentity> found = ProgramsBackup(QFileInfo(path));
-        return found && BelongsTo(*found, own, databaseName) && found->branch == own.branch &&
+        return found && BelongsTo(*found, own, databaseName) && Knows(own, *found) &&
                !found->backup->byHand;
     };
     const QString suffix = QFileInfo(wanted).suffix();
@@ -87,7 +113,7 @@ QString RefuseBackupOver(const QString& chosen, const QString& database) {
                u"для копии другое имя."_s.arg(chosen);
     if (OriginOf(chosen, database) == BackupOrigin::OtherDatabase)
         return u"Файл \"%1\" — это копия другой базы данных (\"%2\"). Выберите для копии другое "
-               u"имя."_s.arg(chosen, found->backup->database);
+               u"имя."_s.arg(chosen, found->backup->DatabaseName());
     return {};
 }
 
@@ -101,7 +127,7 @@ QFileInfoList OlderBackups(const QString& newest) {
         isFile ? DatabaseIdentity::Of(newest).value_or(DatabaseIdentity()) : DatabaseIdentity();
     const auto isSibling = [&](const QFileInfo& file) {
         const std::optional<DatabaseIdentity> found = ProgramsBackup(file);
-        return found && own.backup && BelongsTo(*found, own, own.backup->database);
+        return found && own.backup && BelongsTo(*found, own, own.backup->DatabaseName());
     };
     QFileInfoList files =
         made.dir().entryInfoList(QDir::Files | QDir::NoSymLinks, QDir::Time | QDir::Reversed);
@@ -112,27 +138,40 @@ QFileInfoList OlderBackups(const QString& newest) {
     return files;
 }
 
-BackupOrigin OriginOf(const QString& backup, const QString& database) {
-    const DatabaseIdentity found = DatabaseIdentity::Of(backup).value_or(DatabaseIdentity());
-    if (found.id == 0)
-        return BackupOrigin::Unknown;
-    const DatabaseIdentity own = DatabaseIdentity::Of(database).value_or(DatabaseIdentity());
-    // A damaged database can't tell who it is, but has kept its name.
-    const bool isSame =
-        own.id != 0 ? found.id == own.id
-                    : found.backup && found.backup->database == QFileInfo(database).fileName();
-    return isSame ? BackupOrigin::SameDatabase : BackupOrigin::OtherDatabase;
-}
-
 QString NewestBackup(const QString& folder, const QString& database) {
-    const auto isOthers = [&](const QFileInfo& file) {
-        return OriginOf(file.filePath(), database) == BackupOrigin::OtherDatabase;
-    };
     const QFileInfoList files =
         folder.isEmpty() ? QFileInfoList()
                          : QDir(folder).entryInfoList({u"*.mdb"_s}, QDir::Files, QDir::Time);
-    const auto newest = std::ranges::find_if_not(files, isOthers);
-    return newest == files.end() ? QString() : newest->filePath();
+    QString fromOtherFile;
+    for (const QFileInfo& file : files) {
+        const BackupOrigin origin = OriginOf(file.filePath(), database);
+        if (origin == BackupOrigin::SameDatabase || origin == BackupOrigin::Unknown)
+            return file.filePath();
+        if (origin == BackupOrigin::OtherFile && fromOtherFile.isEmpty())
+            fromOtherFile = file.filePath();
+    }
+    return fromOtherFile;
+}
+
+QString QuestionBeforeRestore(const QString& backup, const QString& database) {
+    const QString name = QFileInfo(database).fileName();
+    const QString text = DescribeBackup(backup) + u"\n\n"_s;
+    switch (OriginOf(backup, database)) {
+        case BackupOrigin::SameDatabase:
+            return {};
+        case BackupOrigin::OtherFile:
+            return text +
+                   u"Она сделана с файла \"%1\", а не с \"%2\". Записи в них могут "
+                   u"различаться. Всё равно заместить ею \"%2\"?"_s.arg(
+                       DatabaseIdentity::Of(backup)->backup->path, database);
+        case BackupOrigin::OtherDatabase:
+            return text +
+                   u"Это другая база данных, а не \"%1\". Всё равно заместить ею \"%1\"?"_s.arg(
+                       name);
+        case BackupOrigin::Unknown:
+            break;
+    }
+    return text + u"Чья это копия, в ней не записано. Заместить ею базу данных \"%1\"?"_s.arg(name);
 }
 
 QString DescribeBackup(const QString& backup) {
@@ -140,7 +179,7 @@ QString DescribeBackup(const QString& backup) {
     const auto text = [](const QDateTime& time) { return time.toString(u"dd.MM.yyyy HH:mm"_s); };
     if (identity && identity->backup)
         return u"Файл \"%1\" — копия базы данных \"%2\" от %3."_s.arg(
-            backup, identity->backup->database, text(identity->backup->time));
+            backup, identity->backup->DatabaseName(), text(identity->backup->time));
     return u"Файл \"%1\" последний раз изменён %2."_s.arg(backup,
                                                           text(QFileInfo(backup).lastModified()));
 }

@@ -8,7 +8,7 @@
 
 /// Returns where the next backup of a database goes that nobody is asked about. It is the wanted
 /// path, or "… (2).mdb" and so on when another file has that name. Only a backup that the program
-/// made of this database, since it was last restored, is replaced.
+/// made of this very file is replaced, and not after a restore.
 QString PathForBackup(const QString& database, const QString& wanted);
 
 /// Returns why a backup may not replace the file that the user has chosen, or an empty text.
@@ -18,11 +18,12 @@ QString RefuseBackupOver(const QString& chosen, const QString& database);
 /// oldest first. Those of other databases are none, nor are files that people have named.
 QFileInfoList OlderBackups(const QString& newest);
 
-enum class BackupOrigin { SameDatabase, OtherDatabase, Unknown };
-/// Returns whose backup it is. It is unknown for those of older versions.
-BackupOrigin OriginOf(const QString& backup, const QString& database);
+/// Returns what to ask before the backup takes the place of the database, or an empty text when it
+/// was made of that very file.
+QString QuestionBeforeRestore(const QString& backup, const QString& database);
 
-/// Returns the latest backup in the folder that may belong to the database, or an empty text.
+/// Returns the latest backup in the folder that may belong to the database, or an empty text. One
+/// that was made of the database in another place comes last.
 QString NewestBackup(const QString& folder, const QString& database);
 
 /// Says which database and which moment a backup holds.

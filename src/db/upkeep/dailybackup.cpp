@@ -1,8 +1,11 @@
 #include "db/upkeep/dailybackup.h"
 
 #include "db/cdb.h"
+#include "db/upkeep/folders.h"
 #include "db/users/rights.h"
+#include "util/messages.h"
 #include "util/text/dates.h"
+#include "util/text/numbers.h"
 #include "util/text/quote.h"
 #include "util/values/clock.h"
 
@@ -12,14 +15,18 @@ namespace {
 
 const QString lastBackup = u"LastBackup"_s;
 
-}  // namespace
+bool IsOn(const QString& setting) {
+    return TextToBoolean(CDb::Instance().GetDbSetting(setting));
+}
 
+/// Always true where nobody signs in.
 bool IsBackupDue() {
     CDb& db = CDb::Instance();
     return !db.Multiuser() ||
            (SeesEverything() && TextToDate(db.ReadOwnSetting(lastBackup)) < Values::Today());
 }
 
+/// Notes in the database, open or not, that today's backup is made.
 void NoteBackup(const QString& database) {
     CDb& db = CDb::Instance();
     const QString today = Values::Today().toString(u"yyyy-MM-dd"_s);
@@ -34,4 +41,23 @@ void NoteBackup(const QString& database) {
     connection.Execute(u"INSERT INTO tblSettings (SettingName, SettingValue) VALUES (%1, %2)"_s.arg(
         name, QuoteValue(today)));
     transaction.Commit();
+}
+
+}  // namespace
+
+std::optional<DueBackup> PlanBackup() {
+    if (!IsOn(u"DoBackup"_s) || !IsBackupDue())
+        return {};
+    return DueBackup{.options = {.database = CDb::Instance().DbName(),
+                                 .target = GetBackupFileName(),
+                                 .endApp = true,
+                                 .maxFiles = MaxFilesSetting()},
+                     .asksFirst = IsOn(u"ConfirmBackup"_s)};
+}
+
+void MakeDueBackup(const DueBackup& due) {
+    if ((!due.asksFirst ||
+         Messages::Installed().AskYesNo(u"Создать резервную копию базы данных?"_s)) &&
+        DoBackup(due.options))
+        NoteBackup(due.options.database);
 }

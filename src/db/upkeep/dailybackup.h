@@ -1,12 +1,22 @@
 #pragma once
 
-#include <QString>
+#include "db/upkeep/backup.h"
 
-// Where users sign in, the backup at the end of the program is made once a day for all of them. A
-// copy holds every record, so it is left to those from whom no rule hides anything.
+#include <optional>
 
-/// Returns whether the backup falls to the signed-in user now. Always true where nobody signs in.
-bool IsBackupDue();
+// The backup that is made unasked when people leave a database: at the end of the program, or when
+// they open another one. Where users sign in, it is made once a day for all of them. A copy holds
+// every record, so it is left to those from whom no rule hides anything.
 
-/// Notes in the database, open or not, that today's backup is made.
-void NoteBackup(const QString& database);
+struct DueBackup {
+    BackupOptions options;
+    bool asksFirst = false;
+};
+
+/// Returns what falls to the signed-in user now. The database must be open, since its settings say
+/// what they want.
+std::optional<DueBackup> PlanBackup();
+
+/// Asks the user if that is wanted, makes the backup and notes the day. The database may be closed
+/// by now.
+void MakeDueBackup(const DueBackup& due);

@@ -234,6 +234,32 @@ TEST_F(Backup, OfAnotherDatabaseIsRestoredOnlyAfterAQuestion) {
     }
 }
 
+TEST_F(Backup, OfAPlainCopyNeitherReplacesThatOfTheOriginalNorPassesForIt) {
+    ASSERT_TRUE(DoBackup());
+    const QString backup = GetBackupFileName();
+    const QString second = QString(backup).replace(u".mdb"_s, u" (2).mdb"_s);
+    ASSERT_TRUE(QDir(folder.path()).mkdir(u"old"_s));
+    const QString copy = folder.filePath(u"old/База.mdb"_s);
+    ASSERT_TRUE(QFile::copy(path, copy));
+    SetCity(u"Тверь"_s);
+    ASSERT_TRUE(DoBackup());
+
+    for (int times = 0; times < 2; ++times)
+        ASSERT_TRUE(DoBackup({.database = copy, .target = backup}));
+    EXPECT_EQ(CityIn(backup), u"Тверь");
+    EXPECT_EQ(CityIn(second), u"Ржев");
+    host.chosenFile = second;
+    messages.answer = false;
+    RestoreBackup();
+    EXPECT_EQ(City(), u"Тверь");
+    EXPECT_TRUE(messages.questions.value(0).contains(copy));
+
+    // Names that come back after a week are used again.
+    ASSERT_TRUE(DoBackup({.target = folder.filePath(u"Backups/Вт.mdb"_s)}));
+    ASSERT_TRUE(DoBackup());
+    EXPECT_EQ(FilesIn(GetBackupFolder()).filter(u".mdb"_s).size(), 3);
+}
+
 TEST_F(Backup, TakesThePlaceOfADatabaseThatIsTooDamagedToOpen) {
     ASSERT_TRUE(DoBackup());
     host.chosenFile = GetBackupFileName();
