@@ -95,12 +95,14 @@ void FoundRecords::AddSubSelects(const QString& view) {
         return Values::SameText(field.table, m_key.table) &&
                Values::SameText(field.field, m_key.field);
     };
+    // A link table has no key, but it still tells how many rows each record finds.
     for (const auto& [first, second] : GetJoinedFields(view))
         if (isKey(first) || isKey(second))
             Add(ViewCaption(view), {{first.table, u"a"_s}, {second.table, u"b"_s}},
                 u"%1 AS a INNER JOIN %2 AS b ON %3 = %4"_s.arg(
                     QuoteName(first.table), QuoteName(second.table), Qualified(u"a"_s, first.field),
-                    Qualified(u"b"_s, second.field)));
+                    Qualified(u"b"_s, second.field)),
+                1);
 }
 
 void FoundRecords::AddSubTables() {
@@ -137,7 +139,7 @@ void FoundRecords::AddSubTables() {
 }
 
 void FoundRecords::Add(const QString& caption, const std::vector<JoinedTable>& tables,
-                       const QString& from) {
+                       const QString& from, qsizetype fewestKeys) {
     Join join{.caption = caption};
     QStringList keys;
     for (const JoinedTable& table : tables) {
@@ -149,7 +151,8 @@ void FoundRecords::Add(const QString& caption, const std::vector<JoinedTable>& t
         join.isRenumbered.push_back(Values::SameText(stored.table, m_key.table));
     }
     join.sql = u"SELECT %1 FROM %2"_s.arg(keys.join(u", "), from);
-    if (keys.size() > 1 && std::ranges::find(m_joins, join.sql, &Join::sql) == m_joins.end())
+    if (keys.size() >= fewestKeys &&
+        std::ranges::find(m_joins, join.sql, &Join::sql) == m_joins.end())
         m_joins.push_back(join);
 }
 

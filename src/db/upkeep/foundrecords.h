@@ -34,8 +34,9 @@ private:
     /// Sub-selects find records by the key too, and no FROM clause tells of them.
     void AddSubSelects(const QString& view);
     void AddSubTables();
-    /// `from` is the end of a SELECT. Leaves out what joins less than two tables that have keys.
-    void Add(const QString& caption, const std::vector<JoinedTable>& tables, const QString& from);
+    /// `from` is the end of a SELECT. Leaves out what joins fewer tables that have keys.
+    void Add(const QString& caption, const std::vector<JoinedTable>& tables, const QString& from,
+             qsizetype fewestKeys = 2);
     /// Returns a sum over all rows that does not depend on their order.
     size_t Read(const Join& join, bool isRenumbered) const;
 

@@ -148,8 +148,7 @@ TEST_F(SequentialKeys, FollowJoinsOrChangeNothing) {
 }
 
 TEST_F(SequentialKeys, MissNoLinkThatOnlyASubSelectReads) {
-    Run({u"CREATE TABLE tblShots (ID AutoIncrement, Who INTEGER)"_s,
-         u"INSERT INTO tblShots (Who) VALUES (7)"_s,
+    Run({u"CREATE TABLE tblShots (Who INTEGER)"_s, u"INSERT INTO tblShots (Who) VALUES (7)"_s,
          u"CREATE VIEW qdfShot AS SELECT ID, (SELECT COUNT(*) FROM tblShots WHERE Who = "
          u"tblMain.ID) AS ShotsCalc FROM tblMain"_s});
     const StoredField key{u"tblMain"_s, u"ID"_s};
