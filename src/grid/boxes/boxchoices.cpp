@@ -46,11 +46,12 @@ QStringList ReadChoices(const LookupSource& lookup, const RecordView& record) {
     return choices;
 }
 
-QStringList ChoicesBeginning(const LookupSource& lookup, const QString& text) {
+QStringList ChoicesBeginning(const LookupSource& lookup, const QString& text, int mostRows) {
     const QString field = lookup.field.isEmpty() ? GetFirstTextField(lookup.table) : lookup.field;
     if (field.isEmpty() || text.isEmpty())
         return {};
-    const QString rows = lookup.Sql({.condition = TextCondition(field, text, true)});
+    const QString rows =
+        lookup.Sql({.condition = TextCondition(field, text, true), .most = mostRows});
     return FirstColumn(u"SELECT DISTINCT TOP 100 %1 FROM (%2) AS Offered ORDER BY 1"_s.arg(
         QuoteName(field), rows));
 }

@@ -10,5 +10,6 @@ struct LookupSource;
 QStringList ReadChoices(const LookupSource& lookup, const RecordView& record);
 
 /// Returns the values of the lookup's table that begin with the text, in any letter case and in
-/// order, each spelling once. Of very many, some are left out.
-QStringList ChoicesBeginning(const LookupSource& lookup, const QString& text);
+/// order, each spelling once. Of very many, some are left out. `mostRows` ends the search early in
+/// a long table; 0 searches all of it.
+QStringList ChoicesBeginning(const LookupSource& lookup, const QString& text, int mostRows = 0);

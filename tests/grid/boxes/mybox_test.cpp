@@ -259,6 +259,10 @@ TEST_F(BoxedRecord, AJoinedBoxHandsTheLastPickedKeyToItsForm) {
         return Box("NameCalc").CheckValue();
     };
     db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Верба')"_s);
+    user.Click(Editor("NameCalc"));
+    user.Keys(u"Ctrl+A 'Вер' Tab"_s);
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(Editor("NameCalc").hasFocus()) << "one Tab is enough to be told";
     EXPECT_FALSE(type(u"Вер"_s)) << "two names begin so";
     EXPECT_FALSE(type(u"Вероника"_s));
     EXPECT_EQ(foreignKeys[u"MainID"_s], u"2");

@@ -72,7 +72,8 @@ void TextEditor::Complete(const QString& typed) {
     m_proposed.clear();
     if (m_isDeleting || txtTextBox->cursorPosition() < typed.size())
         return;
-    const QString whole = ChoicesBeginning(m_field.lookup, typed).value(0);
+    // A proposal must not slow down the typing.
+    const QString whole = ChoicesBeginning(m_field.lookup, typed, 1000).value(0);
     if (whole.size() > typed.size())
         Propose(typed, whole.sliced(typed.size()));
 }
@@ -135,6 +136,9 @@ void TextEditor::SetBoxLayout(const BoxLayout& layout) {
 }
 
 bool TextEditor::eventFilter(QObject*, QEvent* event) {
+    // Whoever clicks into the proposed text takes it.
+    if (event->type() == QEvent::MouseButtonPress && txtTextBox->hasFocus())
+        m_proposed.clear();
     if (event->type() != QEvent::KeyPress || txtTextBox->isReadOnly())
         return false;
     const int key = static_cast<QKeyEvent*>(event)->key();
