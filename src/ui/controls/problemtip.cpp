@@ -54,12 +54,28 @@ void ProblemTip::Place() {
 
 bool ProblemTip::eventFilter(QObject*, QEvent* event) {
     const QEvent::Type type = event->type();
-    // The tip stays while the user looks something up in another window.
-    const bool leaves = type == QEvent::FocusOut &&
-                        static_cast<QFocusEvent*>(event)->reason() != Qt::ActiveWindowFocusReason;
-    if (leaves || type == QEvent::KeyPress || type == QEvent::Hide || type == QEvent::Move) {
-        hide();
-        deleteLater();
-    }
+    const auto goesElsewhere = [&] {
+        const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
+        // The tip stays while the user looks something up in another window or in the field's list.
+        return reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason;
+    };
+    if (type == QEvent::KeyPress)
+        QTimer::singleShot(0, this, &ProblemTip::FollowTyping);
+    else if (type == QEvent::Hide || type == QEvent::Move ||
+             (type == QEvent::FocusOut && goesElsewhere()))
+        Leave();
     return false;
+}
+
+/// The key may have opened the list from which the right value is to be chosen.
+void ProblemTip::FollowTyping() {
+    if (QApplication::activePopupWidget())
+        Place();
+    else
+        Leave();
+}
+
+void ProblemTip::Leave() {
+    hide();
+    deleteLater();
 }

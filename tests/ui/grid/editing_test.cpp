@@ -105,7 +105,7 @@ TEST_P(EditingEvents, ComeInTheirOrder) {
     EXPECT_EQ(Rows(), GetParam().rows);
 }
 
-TEST_F(Editing, ARefusedCellKeepsTextSelectionAndFocus) {
+TEST_F(Editing, ARefusedCellTakesTheFocusBackWithItsTextSelected) {
     host.refused = {u"BeforeColUpdate"_s};
     Do("'Ян'");
     grid.SetSelection(1, 1);
@@ -113,8 +113,8 @@ TEST_F(Editing, ARefusedCellKeepsTextSelectionAndFocus) {
     Do("Age:2");
     EXPECT_EQ(QApplication::focusWidget(), box);
     EXPECT_EQ(grid.EditText(), u"Ян"_s);
-    EXPECT_EQ(grid.SelStart(), 1);
-    EXPECT_EQ(grid.SelLength(), 1);
+    EXPECT_EQ(grid.SelStart(), 0);
+    EXPECT_EQ(grid.SelLength(), 2);
     EXPECT_EQ(people->Fields(0).Value(), u"Анна"_s);
 }
 

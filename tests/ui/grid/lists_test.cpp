@@ -3,6 +3,7 @@
 #include "util/values/adotype.h"
 
 #include <QApplication>
+#include <QLabel>
 
 using namespace Qt::StringLiterals;
 
@@ -54,6 +55,21 @@ TEST_F(GridLists, ClickElsewhereClosesTheListAndChoosesNothing) {
     EXPECT_EQ(QApplication::activePopupWidget(), nullptr);
     Do("Enter");
     EXPECT_EQ(Rows(), before);
+}
+
+TEST_F(GridLists, TypingReplacesARefusedTextBelowItsReason) {
+    name.SetDropDownList(true);
+    name.SetOpenWhileTyping(true);
+    Do("'Яна'");
+    user.Click(CellOf(grid, 0, u"Age"_s));
+    Do("'Вер'");
+    QCoreApplication::processEvents();
+    EXPECT_EQ(grid.EditText(), u"Вер"_s);
+    EXPECT_NE(QApplication::activePopupWidget(), nullptr);
+    const auto* reason = grid.window()->findChild<QLabel*>(u"lblProblem"_s);
+    EXPECT_TRUE(reason && reason->isVisible());
+    Do("'а' Enter");
+    EXPECT_EQ(name.Value(), u"Вера"_s);
 }
 
 TEST_F(GridLists, ShownTextsStandForValues) {

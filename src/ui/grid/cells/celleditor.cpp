@@ -115,7 +115,8 @@ bool CellEditor::Close() {
     const bool changed =
         m_exact ? CellText(*m_exact) != CellText(Stored()) : Text() != m_openedText;
     if (changed && !Store()) {
-        TakeFocus();
+        if (m_box && !m_box->Field().hasFocus())
+            ReturnToText();
         return false;
     }
     End(!changed);
@@ -243,6 +244,13 @@ void CellEditor::TakeFocus() {
         return;
     m_box->Field().setFocus();
     m_box->Select(m_selection.first, m_selection.second);
+}
+
+void CellEditor::ReturnToText() {
+    TakeFocus();
+    // One key must not erase a page.
+    if (m_box && !m_box->IsMultiline())
+        m_box->Select(0, int(Text().size()));
 }
 
 QVariant CellEditor::Stored() const {

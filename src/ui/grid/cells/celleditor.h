@@ -38,13 +38,16 @@ public:
     /// Writes the text into the row and closes the cell. Returns false when the value was refused;
     /// the cell then stays open with its text.
     bool Close();
-    /// Returns true when the key types a character that no value of the column contains.
+    /// Returns true when the key types a character that the column's mask has no place for.
     static bool Refuses(const GridColumn& column, const QKeyEvent& key);
     /// Closes the cell without storing its text. If the row was only changed in this cell, that
     /// change is discarded too.
     void Cancel();
     /// Gives the keyboard back to the open cell.
     void TakeFocus();
+    /// Call this when the user has gone elsewhere but the text was refused. What he types next
+    /// replaces it, unless it has several lines.
+    void ReturnToText();
     /// Must be called before the cell's line or column is removed. The text is kept.
     void RemoveBox();
 

@@ -29,7 +29,11 @@ void GridMouse::Press(QMouseEvent& event) {
     const QScopedValueRollback pressed(m_pressed, true);
     // If the clicked column can't have the focus, the cursor stays in its own.
     GridColumn* column = cell.column->AllowFocus() ? cell.column.data() : m_parts.cursor.Column();
-    if (column && m_parts.cursor.MoveTo(cell.line, *column) && isLeft)
+    if (!column)
+        return;
+    if (!m_parts.cursor.MoveTo(cell.line, *column))
+        m_parts.cell.ReturnToText();
+    else if (isLeft)
         m_cell = cell;
 }
 
