@@ -119,14 +119,33 @@ void TableGrid::KeyDown(GridControl&, QKeyEvent& event) {
     }
     if (m_grid->EditActive() || m_grid->Col() < 0)
         return;
-    const GridColumn& column = m_grid->Columns(m_grid->Col());
-    if (OpensCell(event) && ExplainClosedCell(column))
+    GridColumn& column = m_grid->Columns(m_grid->Col());
+    const bool clears =
+        event.key() == Qt::Key_Delete && !event.modifiers() && m_grid->SelBookmarks().isEmpty();
+    if ((clears || OpensCell(event)) && ExplainClosedCell(column))
         event.accept();
-    else if (event.key() == Qt::Key_Delete && !event.modifiers() && column.IsJoined() &&
-             !column.Locked() && m_grid->SelBookmarks().isEmpty() && m_grid->AllowUpdate()) {
+    else if (clears && m_grid->AllowUpdate()) {
         event.accept();
-        ClearLink(column);
+        if (column.IsJoined())
+            ClearLink(column);
+        else
+            ClearCell(column);
     }
+}
+
+/// Does what the user would do by opening the cell, deleting its text and closing it. Esc brings
+/// the text back until the row is left.
+void TableGrid::ClearCell(GridColumn& column) {
+    const bool isTick = column.Items().GetPresentation() == ValueItems::CheckBox;
+    if (isTick || column.Text().isEmpty() || m_grid->GetAddState() == GridControl::OnEmptyLine)
+        return;
+    if (column.Required())
+        return Messages::Installed().ShowNotice(
+            u"Поле '%1' обязательное. Введите в нём другое значение"_s.arg(column.Caption()), 5);
+    if (!m_grid->SetEditActive(true))
+        return;
+    m_grid->SetEditText({});
+    m_grid->SetEditActive(false);
 }
 
 /// A joined column shows another table's field, so Delete clears the foreign key. The row is saved

@@ -188,6 +188,7 @@ private:
     /// Says why nothing can be typed into a cell, and how to change the record instead. Returns an
     /// empty text when the cell can be opened; its row may still be closed to the user.
     QString WhyClosed(const GridColumn& column) const;
+    void ClearCell(GridColumn& column);
     void ClearLink(const GridColumn& joined);
     /// Returns false when the cell can be opened, and nothing was shown.
     bool ExplainClosedCell(const GridColumn& column) const;

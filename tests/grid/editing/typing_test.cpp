@@ -53,6 +53,33 @@ TEST_F(Typing, ACharacterWithoutPlaceInTheMaskLeavesTheCellAsItWas) {
     EXPECT_EQ(told.boxes + told.errors, QStringList());
 }
 
+TEST_F(Typing, DeleteEmptiesACellUntilEscape) {
+    db.Con().Execute(u"ALTER TABLE tblVisits ADD COLUMN Seen DATETIME"_s);
+    const struct {
+        QString field, keys, required, stored, said;
+    } cases[] = {
+        {u"Price"_s, u"Delete Esc Down"_s, u"0"_s, u"30"_s, {}},
+        {u"Price"_s, u"Delete Down"_s, u"0"_s, {}, {}},
+        {u"Price"_s, u"Delete Down"_s, u"1"_s, u"30"_s, u"обязательное"_s},
+        {u"Seen"_s, u"Delete Down"_s, u"0"_s, {}, {}},
+        {u"Notes"_s, u"Delete Down"_s, u"0"_s, {}, {}},
+        {u"ID"_s, u"Delete Down"_s, u"0"_s, u"1"_s, u"заполняется само"_s},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE((each.field + u' ' + each.keys + each.required).toStdString());
+        db.Con().Execute(
+            u"UPDATE tblVisits SET Price = 30, Notes = 'Кашель', Seen = #1990-03-05#"_s);
+        Set(u"tblVisits.%1.Required"_s.arg(each.field), each.required);
+        Open(u"tblVisits"_s);
+        told.statuses.clear();
+        user.Click(CellOf(rows, 0, each.field));
+        user.Keys(each.keys);
+        EXPECT_EQ(Text(u"SELECT %1 & '' FROM tblVisits WHERE ID = 1"_s.arg(each.field)),
+                  each.stored);
+        EXPECT_TRUE(told.statuses.join(u'|').contains(each.said));
+    }
+}
+
 TEST_F(Typing, ALongTextKeepsItsCaretInSight) {
     Open(u"tblVisits"_s);
     user.Click(CellOf(rows, 2, u"Notes"_s));
