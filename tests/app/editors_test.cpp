@@ -114,7 +114,7 @@ TEST_F(Editors, ToolbarRefusesSeparatorsAndStoresALongOpenCell) {
                     Press(u"cmdOK"_s);
                     EXPECT_FALSE(told.boxes.isEmpty());
                     EXPECT_FALSE(Stored(u"2.qdfMain.ToolbarFullString"_s).contains(u"UDB1"));
-                    user.Keys(u"Backspace Backspace"_s);
+                    user.Type(u"А"_s);
                     Press(u"cmdOK"_s);
                 }});
     const QString stored = Stored(u"2.qdfMain.ToolbarFullString"_s);

@@ -248,7 +248,8 @@ void CellEditor::TakeFocus() {
 
 void CellEditor::ReturnToText() {
     TakeFocus();
-    if (m_box)
+    // One key must not erase a page.
+    if (m_box && !m_box->IsMultiline())
         m_box->Select(0, int(Text().size()));
 }
 

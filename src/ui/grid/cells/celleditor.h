@@ -46,7 +46,7 @@ public:
     /// Gives the keyboard back to the open cell.
     void TakeFocus();
     /// Call this when the user has gone elsewhere but the text was refused. What he types next
-    /// replaces it.
+    /// replaces it, unless it has several lines.
     void ReturnToText();
     /// Must be called before the cell's line or column is removed. The text is kept.
     void RemoveBox();
