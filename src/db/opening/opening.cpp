@@ -154,7 +154,7 @@ void CDb::OpenFile(const Opening& opening, int& step) {
 
 void CDb::OpenOnServer(const Opening& opening, int& step) {
     step = 2;
-    MakeRoom(*this, opening.user.has_value());
+    MakeRoom(*this, opening.user || (m_con.IsOnServer() && opening.path == DbName()));
     step = 4;
     m_engine = Engine::SqlServer;
     const ServerOpening result = ConnectToServer(m_con, opening.path);

@@ -200,6 +200,8 @@ TEST_F(ServerPractice, ForgetsListedUsersOnlyWhenNobodyIsConnected) {
 
 TEST_F(ServerPractice, IsCopiedWholeIntoANewFile) {
     Open();
+    // This server does not know the statement that backs up a database that is left.
+    db.StoreSetting(u"DoBackup"_s, u"0"_s);
     messages.answer = true;
     const QString path = folder.filePath(u"Копия.mdb"_s);
     ASSERT_TRUE(CreateAccessDb({.path = path}));
