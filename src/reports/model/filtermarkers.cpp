@@ -23,6 +23,9 @@ struct Marker {
     qsizetype end;
     /// The quotation mark of the literal that the marker stands in, as in '%<FILTER1>%'.
     QChar quote;
+    /// The "=" or "<>" in front of the marker with the blanks behind it, or an empty text. It is
+    /// replaced together with the marker.
+    QString equality;
 };
 
 /// Returns the mark that would close the literal or the name that is open at the end of the text.
@@ -42,12 +45,15 @@ QChar PendingCloser(QStringView text) {
 std::vector<Marker> FindMarkers(const QString& sql) {
     // The literal of a date brings its own "#" signs.
     static const QRegularExpression pattern(uR"((#?)<FILTER([1-9][0-9]?)>\1)"_s);
+    static const QRegularExpression equality(uR"((?<![<>=!])(?:=|<>)\s*$)"_s);
     std::vector<Marker> markers;
     for (const QRegularExpressionMatch& match : pattern.globalMatch(sql)) {
-        const QChar closer = PendingCloser(QStringView(sql).first(match.capturedStart()));
+        const QString before = sql.first(match.capturedStart());
+        const QChar closer = PendingCloser(before);
         if (closer != u']')
-            markers.push_back(
-                {match.captured(2).toUInt(), match.capturedStart(), match.capturedEnd(), closer});
+            markers.push_back({match.captured(2).toUInt(), match.capturedStart(),
+                               match.capturedEnd(), closer,
+                               closer.isNull() ? equality.match(before).captured() : QString()});
     }
     return markers;
 }
@@ -57,7 +63,8 @@ QString ReplaceMarkers(const QString& sql, const std::function<QString(const Mar
     QString result;
     qsizetype copied = 0;
     for (const Marker& marker : FindMarkers(sql)) {
-        result += sql.sliced(copied, marker.start - copied) + textOf(marker);
+        const qsizetype start = marker.start - marker.equality.size();
+        result += sql.sliced(copied, start - copied) + textOf(marker);
         copied = marker.end;
     }
     return result + sql.sliced(copied);
@@ -130,6 +137,25 @@ QString LiteralOf(const FilterRow& row, const StoredField& field, const QString&
     return *literal;
 }
 
+/// Returns the literal with the "=" or "<>" in front of it. A day that was typed without a time
+/// stands for all its hours, as in the filter bar.
+QString ComparedLiteral(const Marker& marker, const QString& literal, const FilterRow& row,
+                        const QString& sql) {
+    static const QRegularExpression reachesDayEnd(uR"((?:<=|>|\bBETWEEN\s+\S+\s+AND)\s*$)"_s,
+                                                  QRegularExpression::CaseInsensitiveOption);
+    // Behind "<FILTER1> + 1" the text reckons with midnight.
+    static const QRegularExpression isReckonedWith(uR"(^\s*[-+*/])"_s);
+    const bool isDay = literal.size() == u"#2026-12-31#"_s.size() && literal.startsWith(u'#') &&
+                       !row.value.contains(u':');
+    if (!isDay || isReckonedWith.match(sql.sliced(marker.end)).hasMatch())
+        return marker.equality + literal;
+    const QString lastSecond = literal.chopped(1) + u" 23:59:59#"_s;
+    if (!marker.equality.isEmpty())
+        return (marker.equality.startsWith(u'=') ? u" BETWEEN "_s : u" NOT BETWEEN "_s) + literal +
+               u" AND "_s + lastSecond;
+    return reachesDayEnd.match(sql.first(marker.start)).hasMatch() ? lastSecond : literal;
+}
+
 }  // namespace
 
 bool HasFilterMarkers(const QString& sql) {
@@ -148,17 +174,17 @@ std::vector<StoredField> GetFilterMarkerFields(const QString& sql) {
 }
 
 QString NullLeftoverFilterMarkers(const QString& sql) {
-    return ReplaceMarkers(sql, [](const Marker&) { return u"NULL"_s; });
+    return ReplaceMarkers(sql, [](const Marker& marker) { return marker.equality + u"NULL"_s; });
 }
 
 QString ApplyReportFilters(const QString& sql, const std::vector<FilterRow>& filters) {
     const std::vector<StoredField> fields = GetFilterMarkerFields(sql);
     return ReplaceMarkers(sql, [&](const Marker& marker) {
         if (marker.number > fields.size())
-            return sql.sliced(marker.start, marker.end - marker.start);
+            return marker.equality + sql.sliced(marker.start, marker.end - marker.start);
         FilterRow row = marker.number <= filters.size() ? filters[marker.number - 1] : FilterRow();
         if (!marker.quote.isNull())
             return row.value.replace(marker.quote, QString(2, marker.quote));
-        return LiteralOf(row, fields[marker.number - 1], sql);
+        return ComparedLiteral(marker, LiteralOf(row, fields[marker.number - 1], sql), row, sql);
     });
 }
