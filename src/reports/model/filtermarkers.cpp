@@ -118,12 +118,26 @@ int TypeOfFormula(const QString& formula, const QString& sql) {
     });
 }
 
+/// Returns the literal for a marker without a value when the text itself says what that means, as
+/// in
+/// "<FILTER1> IS NULL OR City = <FILTER1>", and null otherwise.
+std::optional<QString> LiteralOfNothing(const QString& sql, size_t number,
+                                        const StoredField& field) {
+    const auto holds = [&](const QString& test) {
+        const QRegularExpression pattern(test.arg(u"#?<FILTER%1>#?"_s.arg(number)),
+                                         QRegularExpression::CaseInsensitiveOption);
+        return pattern.match(sql).hasMatch();
+    };
+    if (holds(uR"(%1\s+IS\s+(NOT\s+)?NULL\b|\b(IsNull|Nz)\s*\(\s*%1)"_s))
+        return u"NULL"_s;
+    if (!holds(uR"(%1['"]?\s*(=|<>)\s*(0\b|''|""))"_s))
+        return {};
+    const QString literal = ValueToSqlForField({}, field.table, field.field);
+    return literal.isEmpty() ? u"NULL"_s : literal;
+}
+
 /// A mistyped date or number would become NULL, and the report would say that there was nothing.
 QString LiteralOf(const FilterRow& row, const StoredField& field, const QString& sql) {
-    if (row.value.trimmed().isEmpty() || row.value == u"NULL") {
-        const QString literal = ValueToSqlForField(row.value, field.table, field.field);
-        return literal.isEmpty() ? u"NULL"_s : literal;
-    }
     FilterField compared =
         field.table.isEmpty()
             ? FilterField{.name = field.field, .type = TypeOfFormula(field.field, sql)}
@@ -135,6 +149,11 @@ QString LiteralOf(const FilterRow& row, const StoredField& field, const QString&
     if (!literal)
         throw ReportError(ReportError::Cause::Filters, UnfitValueText(row.value, row.field));
     return *literal;
+}
+
+QString MissingValueText(const Marker& marker, const FilterRow& row) {
+    const QString name = row.field.isEmpty() ? u"<FILTER%1>"_s.arg(marker.number) : row.field;
+    return u"Не указано значение фильтра \"%1\"! Проверьте фильтры."_s.arg(name);
 }
 
 /// Returns the literal with the "=" or "<>" in front of it. A day that was typed without a time
@@ -166,10 +185,16 @@ std::vector<StoredField> GetFilterMarkerFields(const QString& sql) {
     const std::vector<Marker> markers = FindMarkers(sql);
     std::vector<StoredField> fields;
     for (;;) {
-        const auto first = std::ranges::find(markers, fields.size() + 1, &Marker::number);
-        if (first == markers.end())
+        const size_t number = fields.size() + 1;
+        if (std::ranges::find(markers, number, &Marker::number) == markers.end())
             return fields;
-        fields.push_back(ComparedField(sql, *first));
+        // "<FILTER1> IS NULL" may stand in front of the comparison.
+        StoredField field;
+        for (const Marker& marker : markers) {
+            if (marker.number == number && field.field.isEmpty())
+                field = ComparedField(sql, marker);
+        }
+        fields.push_back(field);
     }
 }
 
@@ -185,6 +210,12 @@ QString ApplyReportFilters(const QString& sql, const std::vector<FilterRow>& fil
         FilterRow row = marker.number <= filters.size() ? filters[marker.number - 1] : FilterRow();
         if (!marker.quote.isNull())
             return row.value.replace(marker.quote, QString(2, marker.quote));
+        if (row.value.trimmed().isEmpty() || row.value == u"NULL") {
+            if (const auto nothing =
+                    LiteralOfNothing(sql, marker.number, fields[marker.number - 1]))
+                return marker.equality + *nothing;
+            throw ReportError(ReportError::Cause::Filters, MissingValueText(marker, row));
+        }
         return ComparedLiteral(marker, LiteralOf(row, fields[marker.number - 1], sql), row, sql);
     });
 }

@@ -159,6 +159,12 @@ TEST_F(FilterSpellings, AMarkerFindsWhatTheFilterBarFinds) {
         {u"Seen > <FILTER1>"_s, {u"4.12.2026"_s}, u"вд"_s},
         {u"Seen >= <FILTER1>"_s, {u"4.12.2026"_s}, u"абвд"_s},
         {u"Seen BETWEEN <FILTER1> AND <FILTER2>"_s, {u"4.12.2026"_s, u"6.12.2026"_s}, u"абв"_s},
+        {u"Seen BETWEEN <FILTER1> AND <FILTER2>"_s, {u"4.12.2026"_s}, u"?"_s},
+        {u"Notes = <FILTER1>"_s, {u" "_s}, u"?"_s},
+        {u"<FILTER1> IS NULL OR Seen = <FILTER1>"_s, {}, u"абвгд"_s},
+        {u"<FILTER1> IS NULL OR Seen = <FILTER1>"_s, {u"4.12.2026"_s}, u"аб"_s},
+        {u"<FILTER1> = 0 OR MainID = <FILTER1>"_s, {}, u"абвгд"_s},
+        {u"Done = <FILTER1>"_s, {u"да"_s}, u"ав"_s},
     };
     for (const auto& each : cases) {
         ReportDefinition report =
