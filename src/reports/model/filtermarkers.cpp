@@ -95,7 +95,7 @@ StoredField ComparedField(const QString& sql, const Marker& marker) {
         return {.table = {}, .field = formula};
     static const QRegularExpression comparison(
         uR"((?:(\[[^\]]+\]|\w+)\.)?(\[[^\]]+\]|\w+))"
-        uR"((?:\s*[<>=]{1,2}|\s+(?:NOT\s+)?(?:LIKE|BETWEEN(?:\s+\S+\s+AND)?))\s*(?:['"][%*]?)?$)"_s,
+        uR"((?:\s*[<>=]{1,2}|\s+(?:NOT\s+)?(?:LIKE|IN\s*\(|BETWEEN(?:\s+\S+\s+AND)?))\s*(?:['"][%*]?)?$)"_s,
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
     const QRegularExpressionMatch match = comparison.match(sql.first(marker.start));
     const QString qualifier = RemoveEnclosing(match.captured(1), u"[", u"]");
@@ -156,17 +156,54 @@ QString MissingValueText(const Marker& marker, const FilterRow& row) {
     return u"Не указано значение фильтра \"%1\"! Проверьте фильтры."_s.arg(name);
 }
 
+/// Returns whether the text goes on with the value, as in "<FILTER1> + 1".
+bool IsReckonedWith(const Marker& marker, const QString& sql) {
+    static const QRegularExpression sign(uR"(^\s*[-+*/&])"_s);
+    return sign.match(sql.sliced(marker.end)).hasMatch();
+}
+
+bool IsComparedList(const Marker& marker, const FilterRow& row, const QString& sql) {
+    if (!row.value.contains(u';'))
+        return false;
+    const QString field = ComparedField(sql, marker).field;
+    // The field "Ad" holds advertising texts, in which a ";" does not separate alternatives.
+    return !field.isEmpty() && field != u"Ad";
+}
+
+/// Writes "карта; наличные" as an IN list, since either value is sought, as in the filter bar.
+/// Refuses a list where the text leaves no room for one, and a list of dates, each of which would
+/// be only its midnight.
+QString ComparedList(const Marker& marker, const FilterRow& row, const StoredField& field,
+                     const QString& sql) {
+    static const QRegularExpression listBegins(uR"(\bIN\s*\(\s*$)"_s,
+                                               QRegularExpression::CaseInsensitiveOption);
+    const bool isInList = listBegins.match(sql.first(marker.start)).hasMatch();
+    QStringList literals;
+    if ((isInList || !marker.equality.isEmpty()) && !IsReckonedWith(marker, sql)) {
+        for (const QString& part : row.value.split(u';')) {
+            FilterRow alternative = row;
+            alternative.value = part.trimmed();
+            if (!alternative.value.isEmpty())
+                literals += LiteralOf(alternative, field, sql);
+        }
+    }
+    if (literals.isEmpty() || literals.first().startsWith(u'#'))
+        throw ReportError(ReportError::Cause::Filters, UnfitValueText(row.value, row.field));
+    const QString list = literals.join(u", ");
+    return isInList
+               ? list
+               : (marker.equality.startsWith(u'=') ? u" IN ("_s : u" NOT IN ("_s) + list + u')';
+}
+
 /// Returns the literal with the "=" or "<>" in front of it. A day that was typed without a time
 /// stands for all its hours, as in the filter bar.
 QString ComparedLiteral(const Marker& marker, const QString& literal, const FilterRow& row,
                         const QString& sql) {
     static const QRegularExpression reachesDayEnd(uR"((?:<=|>|\bBETWEEN\s+\S+\s+AND)\s*$)"_s,
                                                   QRegularExpression::CaseInsensitiveOption);
-    // Behind "<FILTER1> + 1" the text reckons with midnight.
-    static const QRegularExpression isReckonedWith(uR"(^\s*[-+*/])"_s);
     const bool isDay = literal.size() == u"#2026-12-31#"_s.size() && literal.startsWith(u'#') &&
                        !row.value.contains(u':');
-    if (!isDay || isReckonedWith.match(sql.sliced(marker.end)).hasMatch())
+    if (!isDay || IsReckonedWith(marker, sql))
         return marker.equality + literal;
     const QString lastSecond = literal.chopped(1) + u" 23:59:59#"_s;
     if (!marker.equality.isEmpty())
@@ -208,6 +245,8 @@ QString ApplyReportFilters(const QString& sql, const std::vector<FilterRow>& fil
         if (marker.number > fields.size())
             return marker.equality + sql.sliced(marker.start, marker.end - marker.start);
         FilterRow row = marker.number <= filters.size() ? filters[marker.number - 1] : FilterRow();
+        if (IsComparedList(marker, row, sql))
+            return ComparedList(marker, row, fields[marker.number - 1], sql);
         if (!marker.quote.isNull())
             return row.value.replace(marker.quote, QString(2, marker.quote));
         if (row.value.trimmed().isEmpty() || row.value == u"NULL") {

@@ -164,6 +164,14 @@ TEST_F(FilterSpellings, AMarkerFindsWhatTheFilterBarFinds) {
         {u"<FILTER1> IS NULL OR Seen = <FILTER1>"_s, {}, u"абвгд"_s},
         {u"<FILTER1> IS NULL OR Seen = <FILTER1>"_s, {u"4.12.2026"_s}, u"аб"_s},
         {u"<FILTER1> = 0 OR MainID = <FILTER1>"_s, {}, u"абвгд"_s},
+        {u"Notes = <FILTER1>"_s, {u"а; в"_s}, u"ав"_s},
+        {u"Notes <> <FILTER1>"_s, {u"а;в;"_s}, u"бгд"_s},
+        {u"Notes IN (<FILTER1>)"_s, {u"а; в"_s}, u"ав"_s},
+        {u"Month(Seen) = <FILTER1>"_s, {u"11; 12"_s}, u"абвд"_s},
+        {u"Price = <FILTER1>"_s, {u"1 500; 100"_s}, u"ав"_s},
+        {u"Notes LIKE '%<FILTER1>%'"_s, {u"а; в"_s}, u"?"_s},
+        {u"InStr('<FILTER1>', Notes) > 0"_s, {u"а; в"_s}, u"ав"_s},
+        {u"Seen = <FILTER1>"_s, {u"4.12.2026; 7.12.2026"_s}, u"?"_s},
         {u"Done = <FILTER1>"_s, {u"да"_s}, u"ав"_s},
     };
     for (const auto& each : cases) {
