@@ -21,5 +21,6 @@ QString NullLeftoverFilterMarkers(const QString& sql);
 
 /// Returns the text with each marker replaced by its row's value, as a literal of its field's type.
 /// A value is data and never changes what the statement does.
-/// Throws a ReportError for a value that is not of its field's type.
+/// Throws a ReportError for a value that is not of its field's type, and for a missing one unless
+/// the text tests the marker for it, as in "<FILTER1> IS NULL".
 QString ApplyReportFilters(const QString& sql, const std::vector<FilterRow>& filters);

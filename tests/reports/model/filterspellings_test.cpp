@@ -141,3 +141,46 @@ TEST_F(FilterSpellings, AMarkerTakesTheNumberOfAMonth) {
         EXPECT_EQ(Found(report), found) << value.toStdString();
     }
 }
+
+TEST_F(FilterSpellings, AMarkerFindsWhatTheFilterBarFinds) {
+    const struct {
+        QString condition;
+        QStringList values;
+        QString found;  // "?" when the value is refused
+    } cases[] = {
+        {u"Seen = <FILTER1>"_s, {u"4.12.2026"_s}, u"аб"_s},
+        {u"Seen=#<FILTER1>#"_s, {u"4 декабря 2026"_s}, u"аб"_s},
+        {u"Seen = <FILTER1>"_s, {u"4.12.2026 10:15"_s}, u"а"_s},
+        {u"Seen = <FILTER1>"_s, {u"4.12.2026 0:00"_s}, u"б"_s},
+        {u"Seen <> <FILTER1>"_s, {u"4.12.2026"_s}, u"вд"_s},
+        {u"Seen < <FILTER1>"_s, {u"4.12.2026"_s}, u""_s},
+        {u"Seen <= <FILTER1>"_s, {u"4.12.2026"_s}, u"аб"_s},
+        {u"Seen <= <FILTER1> + 1"_s, {u"5.12.2026"_s}, u"аб"_s},
+        {u"Seen > <FILTER1>"_s, {u"4.12.2026"_s}, u"вд"_s},
+        {u"Seen >= <FILTER1>"_s, {u"4.12.2026"_s}, u"абвд"_s},
+        {u"Seen BETWEEN <FILTER1> AND <FILTER2>"_s, {u"4.12.2026"_s, u"6.12.2026"_s}, u"абв"_s},
+        {u"Seen BETWEEN <FILTER1> AND <FILTER2>"_s, {u"4.12.2026"_s}, u"?"_s},
+        {u"Notes = <FILTER1>"_s, {u" "_s}, u"?"_s},
+        {u"<FILTER1> IS NULL OR Seen = <FILTER1>"_s, {}, u"абвгд"_s},
+        {u"<FILTER1> IS NULL OR Seen = <FILTER1>"_s, {u"4.12.2026"_s}, u"аб"_s},
+        {u"<FILTER1> = 0 OR MainID = <FILTER1>"_s, {}, u"абвгд"_s},
+        {u"Notes = <FILTER1>"_s, {u"а; в"_s}, u"ав"_s},
+        {u"Notes <> <FILTER1>"_s, {u"а;в;"_s}, u"бгд"_s},
+        {u"Notes IN (<FILTER1>)"_s, {u"а; в"_s}, u"ав"_s},
+        {u"Month(Seen) = <FILTER1>"_s, {u"11; 12"_s}, u"абвд"_s},
+        {u"Price = <FILTER1>"_s, {u"1 500; 100"_s}, u"ав"_s},
+        {u"Notes LIKE '%<FILTER1>%'"_s, {u"а; в"_s}, u"?"_s},
+        {u"InStr('<FILTER1>', Notes) > 0"_s, {u"а; в"_s}, u"ав"_s},
+        {u"Seen = <FILTER1>"_s, {u"4.12.2026; 7.12.2026"_s}, u"?"_s},
+        {u"Done = <FILTER1>"_s, {u"да"_s}, u"ав"_s},
+    };
+    for (const auto& each : cases) {
+        ReportDefinition report =
+            ReportOn(u"SELECT Notes FROM tblVisits WHERE %1 ORDER BY ID"_s.arg(each.condition));
+        FitFiltersToMarkers(report);
+        for (size_t i = 0; i < report.filters.size(); ++i)
+            report.filters[i].value = each.values.value(qsizetype(i));
+        EXPECT_EQ(Found(report), each.found)
+            << qPrintable(each.condition + u": "_s + each.values.join(u", "));
+    }
+}

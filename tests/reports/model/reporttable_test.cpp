@@ -104,6 +104,8 @@ TEST_F(ReportRows, NoSourceGetsRoundTheRulesOfTheUser) {
     SignInDoctor();
     for (const auto& each : cases) {
         ReportDefinition report = ReportOn(each.source, {patient, u"City"_s, u"Leak"_s});
+        if (report.sql.contains(u"<FILTER1>"))
+            report.filters = {{.value = u"0"_s}};
         report.group = u"City"_s;
         report.sort = patient;
         EXPECT_EQ(Cells(report), each.cells) << qPrintable(each.source);

@@ -188,6 +188,11 @@ TEST_F(ReportRun, BadInputIsToldAndNothingIsOpened) {
              r.filters = {{.field = u"От"_s, .value = u"1О0"_s}};
          },
          u"\"1О0\" не подходит для поля \"От\""_s},
+        {[](Report& r) {
+             r = ReportOn(u"SELECT Notes FROM tblVisits WHERE Price > <FILTER1>"_s);
+             r.filters = {{.field = u"От"_s}};
+         },
+         u"Не указано значение фильтра \"От\""_s},
         {[](Report& r) { r.chartAtEnd = true; }, u"поле для построения графика"_s},
         {[](Report& r) { r.templateFile = u"нет.htm"_s; }, u"\"нет.htm\" не найден!"_s},
         {[&](Report&) {
