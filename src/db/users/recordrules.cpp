@@ -36,8 +36,8 @@ std::optional<QString> ConditionOf(const RecordPermissionRule& rule, const QStri
         return CompareWithExpression(rule);
     const QString value = field.type == Ado::Boolean ? YesNoWord(rule.value) : rule.value;
     FilterOptions options = GetFilterOptions(true);
-    // Null in a joined or calculated text means that there is none: whoever has no doctor is not one
-    // of the doctor's patients. In a field of the record itself it stays unknown, which hides.
+    // Null in a joined or calculated text means that there is none: whoever has no doctor is not
+    // one of the doctor's patients. In a field of the record itself it stays unknown, which hides.
     options.isNegated = GetStoredField(table, rule.field).table != GetBaseTable(table);
     if (IsUnreadable(ReadFilter(field, rule.op, value, options)))
         return {};
