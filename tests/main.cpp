@@ -21,6 +21,14 @@ class FreshSettings : public testing::EmptyTestEventListener {
     }
 };
 
+/// Keeps tests that open a document from starting a real program, which would never end.
+void InstallIdleOpener(const QTemporaryDir& folder) {
+    QFile opener(folder.filePath(QStringLiteral("xdg-open")));
+    if (opener.open(QFile::WriteOnly) && opener.write("#!/bin/sh\n") > 0)
+        opener.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    qputenv("PATH", folder.path().toUtf8() + ':' + qgetenv("PATH"));
+}
+
 }  // namespace
 
 /// Runs the tests of one library in a home folder of their own, and without a screen.
@@ -30,6 +38,7 @@ int main(int argc, char** argv) {
     qputenv("HOME", home.path().toUtf8());
     qputenv("XDG_CONFIG_HOME", home.path().toUtf8());
     qputenv("XDG_RUNTIME_DIR", home.path().toUtf8());
+    InstallIdleOpener(home);
 #ifdef QT_WIDGETS_LIB
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
