@@ -22,10 +22,12 @@ class FreshSettings : public testing::EmptyTestEventListener {
 };
 
 /// Keeps tests that open a document from starting a real program, which would never end.
-void InstallIdleOpener(const QTemporaryDir& folder) {
-    QFile opener(folder.filePath(QStringLiteral("xdg-open")));
-    if (opener.open(QFile::WriteOnly) && opener.write("#!/bin/sh\n") > 0)
-        opener.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+void HideDesktop(const QTemporaryDir& folder) {
+    for (const QString& name : {QStringLiteral("xdg-open"), QStringLiteral("xdg-mime")}) {
+        QFile idle(folder.filePath(name));
+        if (idle.open(QFile::WriteOnly) && idle.write("#!/bin/sh\n") > 0)
+            idle.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    }
     qputenv("PATH", folder.path().toUtf8() + ':' + qgetenv("PATH"));
 }
 
@@ -38,7 +40,7 @@ int main(int argc, char** argv) {
     qputenv("HOME", home.path().toUtf8());
     qputenv("XDG_CONFIG_HOME", home.path().toUtf8());
     qputenv("XDG_RUNTIME_DIR", home.path().toUtf8());
-    InstallIdleOpener(home);
+    HideDesktop(home);
 #ifdef QT_WIDGETS_LIB
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");

@@ -59,6 +59,9 @@ QStringList TextEditor() {
     if (path.isEmpty())
         return {};
     const QSettings settings(path, QSettings::IniFormat);
+    // An editor that needs a terminal would run on unseen.
+    if (settings.value(u"Desktop Entry/Terminal"_s).toBool())
+        return {};
     QStringList command =
         QProcess::splitCommand(settings.value(u"Desktop Entry/Exec"_s).toString());
     command.removeIf([](const QString& part) { return part.startsWith(u'%'); });

@@ -61,8 +61,8 @@ TEST(Shell, DocumentsGoToTheDesktopAndProgramsGetTheirArgumentsAsTheyAre) {
 TEST(Shell, AddressesNeedNoScheme) {
     Desktop desktop;
     EXPECT_TRUE(OpenAddress(u"www.example.org/цены"_s));
-    EXPECT_TRUE(OpenAddress(u"mailto:doctor@example.org"_s));
     EXPECT_EQ(QUrl(desktop.Opened()), QUrl(u"http://www.example.org/цены"_s));
+    EXPECT_TRUE(OpenAddress(u"mailto:doctor@example.org"_s));
     EXPECT_EQ(desktop.Opened(), u"mailto:doctor@example.org"_s);
 }
 
