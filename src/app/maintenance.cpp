@@ -21,10 +21,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-bool IsOn(const QString& setting) {
-    return TextToBoolean(CDb::Instance().GetDbSetting(setting));
-}
-
 bool IsCompactionDue() {
     CDb& db = CDb::Instance();
     // It could not note the day, and would be compacted at every exit.
@@ -33,7 +29,8 @@ bool IsCompactionDue() {
     if ((!db.HasFixedStructure() && DeleteTempTables()) || db.CompactNeeded())
         return true;
     const QDateTime last = TextToDate(db.GetDbSetting(u"LastCompact"_s));
-    return IsOn(u"SometimesCompact"_s) && last.daysTo(Values::Today()) >= 7;
+    return TextToBoolean(db.GetDbSetting(u"SometimesCompact"_s)) &&
+           last.daysTo(Values::Today()) >= 7;
 }
 
 /// Once in a while, to those who keep their own patients among the invented ones.

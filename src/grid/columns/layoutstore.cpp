@@ -115,8 +115,9 @@ QString Order(const GridControl& grid) {
     return order.ToText();
 }
 
-bool IsWanted(const GridColumn* column) {
-    return IsShownByUser(*column);
+bool HidesAllColumns(const GridControl& grid) {
+    return std::ranges::none_of(grid.ColumnsInOrder(),
+                                [](const GridColumn* column) { return IsShownByUser(*column); });
 }
 
 /// What a right hides comes back with it.
@@ -124,7 +125,7 @@ QString Visibility(const GridControl& grid) {
     ColumnNumbers shown;
     for (int i = 0; i < grid.ColumnCount(); ++i) {
         const GridColumn& column = grid.Columns(i);
-        shown.Add(column.DataField(), IsWanted(&column) || IsColumnForbidden(column));
+        shown.Add(column.DataField(), IsShownByUser(column) || IsColumnForbidden(column));
     }
     return shown.ToText();
 }
@@ -157,8 +158,7 @@ bool SaveGridColOrder(GridControl& grid) {
 bool SaveGridColVisible(GridControl& grid, const LayoutPlace& place) {
     // A table without columns could not be mended by its user.
     return IsGuest() || !grid.HasDataColumns() || grid.Splits().size() > 1 ||
-           std::ranges::none_of(grid.ColumnsInOrder(), IsWanted) ||
-           Save(grid, visibleKey, place, Visibility(grid));
+           HidesAllColumns(grid) || Save(grid, visibleKey, place, Visibility(grid));
 }
 
 bool SaveGridRowHeight(GridControl& grid, const LayoutPlace& place) {
@@ -233,7 +233,7 @@ bool ApplyGridLayout(GridControl& grid, const GridLayout& layout) {
     LoadGridColOrder(grid, given(layout.order, before.order));
     LoadGridColVisible(grid, given(layout.visible, before.visible));
     // Without a column there would be no heading to open the menu on.
-    if (std::ranges::none_of(grid.ColumnsInOrder(), IsWanted))
+    if (HidesAllColumns(grid))
         LoadGridColVisible(grid, {.defaultText = before.visible});
     LoadGridColWidths(grid, given(layout.widths, before.widths));
     if (!layout.merge.isEmpty())
