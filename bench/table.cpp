@@ -112,8 +112,6 @@ struct Allowed {
 constexpr Allowed allowed[] = {
     {"settings of the table, of its sub-table and of the table of its joined columns",
      "SELECT t0.[SettingName], t0.[SettingValue] FROM [tblSettings] AS t0 WHERE ((jet_like", 3, 0},
-    {"whether the list of a column is confidential, in its table and view",
-     "SELECT t0.[SettingValue] FROM [tblSettings]", 2, 0},
     {"captions of the sub-tables",
      "SELECT t0.[SettingName], t0.[SettingValue] FROM [tblSettings] AS t0 WHERE (t0.[SettingName] "
      "COLLATE RUSSIAN IN",

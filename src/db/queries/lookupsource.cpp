@@ -8,6 +8,7 @@
 #include "db/tables/confidentialfield.h"
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
+#include "db/tables/tables.h"
 #include "db/users/rights.h"
 #include "sql/filters/filtercondition.h"
 #include "sql/text/likewildcards.h"
@@ -108,9 +109,12 @@ LookupSource LookupSource::Of(const QString& field, const TableSettings& setting
             .multiple = settings.IsFieldOn(field, u"MultipleCheck"_s)};
 }
 
-bool LookupSource::IsSecret() const {
-    return texts.isEmpty() && !table.isEmpty() && !field.isEmpty() &&
-           Quietly(true, [&] { return IsConfidentialField(table, field); });
+bool LookupSource::IsSecret(const TableSettings& shown) const {
+    if (!texts.isEmpty() || table.isEmpty() || field.isEmpty())
+        return false;
+    const bool isOwn = table == shown.Table() || table == PairName(shown.Table());
+    return Quietly(
+        true, [&] { return IsConfidentialField(table, field, isOwn ? &shown.All() : nullptr); });
 }
 
 bool LookupSource::HasColumns() const {

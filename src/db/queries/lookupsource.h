@@ -33,8 +33,9 @@ struct LookupSource {
     static LookupSource Of(const QString& field, const TableSettings& settings);
 
     bool IsEmpty() const { return texts.isEmpty() && table.isEmpty() && query.isEmpty(); }
-    /// Returns whether the values are confidential, so that there is nothing to offer.
-    bool IsSecret() const;
+    /// Returns whether the values are confidential, so that there is nothing to offer. `shown` are
+    /// the settings of the table whose cells are filled.
+    bool IsSecret(const TableSettings& shown) const;
     /// Returns whether the list shows whole rows, and not a single column of values.
     bool HasColumns() const;
 

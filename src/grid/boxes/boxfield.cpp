@@ -67,7 +67,7 @@ BoxField BoxField::Of(const BoxSource& source) {
     else
         field.lookup = LookupSource::Of(field.name, settings);
     // An empty list would tell nobody why it is empty.
-    if (field.lookup.IsSecret())
+    if (field.lookup.IsSecret(settings))
         field.lookup = {};
     // A cell is locked where the record above gives the value, or a confidential list has nothing
     // to offer. The form must not be a way round that.

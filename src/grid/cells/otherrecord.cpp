@@ -12,7 +12,7 @@ GridColumn* KeyColumnOf(const GridColumn& joined) {
 LookupSource LookupSourceOf(const GridColumn& column, const TableSettings& settings) {
     if (!column.IsJoined()) {
         const LookupSource source = LookupSource::Of(column.DataField(), settings);
-        return source.IsSecret() ? LookupSource() : source;
+        return source.IsSecret(settings) ? LookupSource() : source;
     }
     return {.table = column.Join().table, .field = column.Join().field, .onlyListed = true};
 }

@@ -138,15 +138,18 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
         if (rows != grdMain->DataSource())
             sums.ClearIfOthersWrote();
         panesAreCurrent = false;
-        const HoldEvents hold(*grdMain);
-        ShowResult(rows, query);
-        if (first)
-            PrepareFirstPaint();
-        else
-            GoToPlace(reload, place, line);
-        // The user may have scrolled away from the current cell, which new rows bring into view.
-        if (HasOwnColumns() && grdMain->LeftCol() != leftColumn)
-            grdMain->SetLeftCol(leftColumn);
+        {
+            const HoldEvents hold(*grdMain);
+            ShowResult(rows, query);
+            if (first)
+                PrepareFirstPaint();
+            else
+                GoToPlace(reload, place, line);
+            // The user may have scrolled away from the current cell, which new rows bring into
+            // view.
+            if (HasOwnColumns() && grdMain->LeftCol() != leftColumn)
+                grdMain->SetLeftCol(leftColumn);
+        }
         QStringList problems{GetRecordRulesProblem(m_table.identity.name),
                              query ? QString() : filters->Problem()};
         problems.removeAll(QString());
