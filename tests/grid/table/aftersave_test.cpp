@@ -172,6 +172,20 @@ TEST_F(AfterSave, TheSubTableShowsWhatATriggerDidThere) {
     EXPECT_EQ(visits.DataSource()->RecordCount(), 0);
 }
 
+TEST_F(AfterSave, AReloadReadsTheRowsBelowOnce) {
+    Open(u"qdfMain"_s);
+    int reads = 0;
+    const auto note = [](unsigned, void* count, void*, void* sql) {
+        const QByteArrayView text(static_cast<const char*>(sql));
+        *static_cast<int*>(count) += text.startsWith("SELECT t0.[ID] FROM [tblVisits]");
+        return 0;
+    };
+    sqlite3_trace_v2(db.Con().File().Handle(), SQLITE_TRACE_STMT, note, &reads);
+    grid.Refresh();
+    sqlite3_trace_v2(db.Con().File().Handle(), 0, nullptr, nullptr);
+    EXPECT_EQ(reads, 1);
+}
+
 TEST_F(AfterSave, TotalsIncludeTheRowsOfOtherUsersAsSoonAsTheListDoes) {
     Set(u"1.qdfMain.GridSort"_s, u"Paid DESC"_s);
     Open(u"qdfMain"_s);
