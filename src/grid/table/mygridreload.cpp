@@ -26,6 +26,10 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+/// Stays above the rows until the next reload, or the next entry could be made for a stranger.
+const QString recordIsGone =
+    u"Нужной записи в этой таблице нет. Проверьте, какая запись выбрана сейчас!"_s;
+
 /// What is told while the table is read. Of the main table everybody knows which one it is.
 QString StatusFor(const QString& text, const OpenTable& table) {
     if (text != u"Обновление..." || table.identity.name == u"qdfMain" || table.caption.isEmpty() ||
@@ -152,6 +156,10 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
         }
         QStringList problems{GetRecordRulesProblem(m_table.identity.name),
                              query ? QString() : filters->Problem()};
+        // The view's own condition or a rule may now leave out what was saved.
+        if (reload.afterSave && reload.goToId == 0 && place.isValid() &&
+            grdMain->Bookmark() != place)
+            problems += recordIsGone;
         problems.removeAll(QString());
         if (!problems.isEmpty())
             m_problem->ShowProblem(problems.join(u'\n'));
@@ -377,13 +385,13 @@ bool MyGrid::Private::GoToNewRecord(int id) {
     const QString key = owner.KeyField();
     if (key.isEmpty() || FindRecordByKey(grdMain->DataSource().get(), key, id))
         return true;
-    if (filters->ActiveCount() > 0) {
+    if (filters->ActiveCount() > 0)
         Messages::Installed().ShowStatus(
             u"Добавленная запись не найдена из-за включенных фильтров..."_s, 1);
+    if (filters->ActiveCount() > 0 || !state.tree || tree->IsAllChosen()) {
+        m_problem->ShowProblem(recordIsGone);
         return true;
     }
-    if (!state.tree || tree->IsAllChosen())
-        return true;
     tree->ChooseAll();
     if (!ReadTable({.goToId = id}))
         return false;

@@ -163,6 +163,22 @@ TEST_F(AfterSave, ARowStaysInABranchThatItHasLeftUntilTheUserReloads) {
     EXPECT_EQ(grid.RecordCount(), 1);
 }
 
+TEST_F(AfterSave, ARecordThatItsViewLeavesOutIsMissedAloud) {
+    SetView(u"SELECT *, LEN(Name) AS NameCalc FROM tblMain WHERE NOT Paid"_s);
+    Open(u"qdfMain"_s);
+    const QLabel& problem = *grid.findChild<QLabel*>(u"lblError"_s);
+    const QString name = Current(u"Name"_s);
+    Tick();
+    EXPECT_NE(Current(u"Name"_s), name);
+    EXPECT_FALSE(problem.isHidden());
+    grid.Refresh();
+    EXPECT_TRUE(problem.isHidden());
+
+    db.Con().Execute(u"INSERT INTO tblMain (ID, Name, Paid) VALUES (70, 'Ян', True)"_s);
+    grid.Refresh({.goToId = 70, .afterSave = true});
+    EXPECT_FALSE(problem.isHidden());
+}
+
 TEST_F(AfterSave, TheSubTableShowsWhatATriggerDidThere) {
     SetTrigger(u"DELETE FROM tblVisits WHERE MainID = <ID>"_s);
     Open(u"qdfMain"_s);
