@@ -1,6 +1,7 @@
 #include "data/sqlite/sharevfs.h"
 
 #include "data/filelocks.h"
+#include "data/sqlite/readahead.h"
 
 #include <QDeadlineTimer>
 #include <QFile>
@@ -89,6 +90,8 @@ public:
     void Unlock(int level);
     int CheckReservedLock(int* isReserved);
 
+    int Read(void* bytes, int count, qint64 offset);
+
     /// Asks the server about the journal. Returns 0 or the number of the error.
     int ReadJournal(struct statx& journal) const;
     /// Remembers the journal that this connection has just opened for writing.
@@ -108,6 +111,7 @@ private:
     const char* m_journalPath;
     Share m_share;
     FileLocks m_locks{readers};
+    ReadAhead m_ahead;
     int m_level = SQLITE_LOCK_NONE;
     quint64 m_journal = 0;  ///< the inode of the journal in use
     std::chrono::nanoseconds m_lastWrite{};
@@ -192,8 +196,10 @@ void SharedFile::Unlock(int level) {
     m_locks.UnlockOthers();
     m_locks.Unlock(reserved);
     m_locks.Unlock(pending);
-    if (level == SQLITE_LOCK_NONE)
+    if (level == SQLITE_LOCK_NONE) {
+        m_ahead.Forget();
         m_locks.UnlockOwn();
+    }
     m_level = std::min(m_level, level);
 }
 
@@ -211,6 +217,12 @@ int SharedFile::CheckReservedLock(int* isReserved) {
     m_locks.Unlock(pending);
     *isReserved = result == FileLocks::Result::Refused;
     return result == FileLocks::Result::Failed ? SQLITE_IOERR_CHECKRESERVEDLOCK : SQLITE_OK;
+}
+
+int SharedFile::Read(void* bytes, int count, qint64 offset) {
+    // Without a lock, others can write at any time.
+    return m_level == SQLITE_LOCK_NONE ? Below()->pMethods->xRead(Below(), bytes, count, offset)
+                                       : m_ahead.Read(*Below(), bytes, count, offset);
 }
 
 int SharedFile::ReadJournal(struct statx& journal) const {
@@ -231,6 +243,7 @@ void SharedFile::NoteJournal() {
 }
 
 bool SharedFile::MayWrite() {
+    m_ahead.Forget();
     const auto now = TimeSinceBoot();
     struct statx journal = {};
     if (m_journal != 0 && now - m_lastWrite > shortestLoss &&
@@ -271,7 +284,8 @@ int Truncate(sqlite3_file* file, sqlite3_int64 size) {
 const sqlite3_io_methods methods = {
     .iVersion = 2,
     .xClose = Close,
-    .xRead = PassDown<&sqlite3_io_methods::xRead>,
+    .xRead = [](sqlite3_file* file, void* bytes, int count,
+                sqlite3_int64 offset) { return Of(file).Read(bytes, count, offset); },
     .xWrite = Write,
     .xTruncate = Truncate,
     .xSync = PassDown<&sqlite3_io_methods::xSync>,
