@@ -29,27 +29,35 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int steps = 300;
+constexpr int locksAtOpening = 10;
+constexpr int locksPerStep = 5;
 
-/// The queries that reach the file.
+/// The queries that reach the file, and how often it was locked for them.
 class Queries {
 public:
-    explicit Queries(Connection& connection) {
+    explicit Queries(Connection& connection) : m_connection(connection) {
         sqlite3_trace_v2(
             connection.File().Handle(), SQLITE_TRACE_STMT,
             [](unsigned, void* self, void*, void* text) {
+                auto& queries = *static_cast<Queries*>(self);
                 const QByteArrayView sql(static_cast<const char*>(text));
                 // Those of functions and triggers begin with "--".
                 if (sql.trimmed().startsWith("SELECT"))
-                    static_cast<Queries*>(self)->m_texts += sql.toByteArray();
+                    queries.m_texts += sql.toByteArray();
+                sqlite3* file = queries.m_connection.File().Handle();
+                queries.m_locks += sqlite3_txn_state(file, nullptr) == SQLITE_TXN_NONE;
                 return 0;
             },
             this);
     }
 
     QByteArrayList Take() { return std::exchange(m_texts, {}); }
+    int TakeLocks() { return std::exchange(m_locks, 0); }
 
 private:
+    Connection& m_connection;
     QByteArrayList m_texts;
+    int m_locks = 0;
 };
 
 void MakePractice(Connection& connection, int patients) {
@@ -143,6 +151,13 @@ bool Check(const QByteArrayList& queries, int Allowed::*limit, int times) {
     return isFine;
 }
 
+/// Prints how often the file was locked, which costs several trips to a file server each time, and
+/// returns whether that is no more than `limit` times.
+bool CheckLocks(int locks, int limit) {
+    std::printf("%6d  %slocks of the file\n", locks, locks <= limit ? "" : "TOO MUCH: ");
+    return locks <= limit;
+}
+
 /// Tells when the rows were first painted.
 class FirstScreen : public QObject {
 public:
@@ -218,6 +233,7 @@ Cost Measure(const QString& folder, int patients) {
                 patients, screen.Milliseconds(), double(timer.nsecsElapsed()) / 1e6);
     Cost cost{.isFine = Check(queries.Take(), &Allowed::atOpening, 1),
               .firstScreen = screen.Milliseconds()};
+    cost.isFine &= CheckLocks(queries.TakeLocks(), locksAtOpening);
 
     timer.restart();
     for (int i = 0; i < steps; ++i) {
@@ -227,6 +243,7 @@ Cost Measure(const QString& folder, int patients) {
     cost.step = double(timer.nsecsElapsed()) / 1e6 / steps;
     std::printf("%d steps down, %.2f ms each, by these:\n", steps, cost.step);
     cost.isFine &= Check(queries.Take(), &Allowed::perStep, steps);
+    cost.isFine &= CheckLocks(queries.TakeLocks(), locksPerStep * steps);
     Choose(grid.MainGrid(), patients);
     grid.CloseGrid();
     db.Con().Close();

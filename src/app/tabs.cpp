@@ -227,6 +227,7 @@ bool CommitAllGrids() {
 void ShowTab() {
     if (Program::Instance().changingTabs)
         return;
+    const ReadBatch batch(CDb::Instance().Con());
     if (CDb::Instance().IsOpen())
         EnableTabs();
     const bool committed = Commit(TabGrids());
@@ -241,7 +242,7 @@ void ShowTab() {
         return;
     if (!grid->Enable())
         grid->OpenGrid();
-    else if (CDb::Instance().CountTotal(grid->DbTable()) != grid->TotalCount())
+    else if (grid->HasOtherTotal())
         grid->Refresh({.keepPoz = true});
     else if (!grid->SubTables().isEmpty())
         grid->RquerySub();

@@ -46,6 +46,9 @@ public:
     /// for reading does nothing.
     virtual void BeginReading() {}
     virtual void EndReading() noexcept {}
+    /// Called when a `ReadBatch` begins and ends. These can be nested, too.
+    virtual void BeginBatch() {}
+    virtual void EndBatch() noexcept {}
     /// Returns how many calls have failed for a temporary reason, such as a broken connection.
     /// `ReadLock` can't prevent these failures, so they can occur between two calls that succeed.
     virtual quint64 Outages() const { return 0; }

@@ -202,6 +202,16 @@ ReadLock::~ReadLock() {
     m_connection.m_backend->EndReading();
 }
 
+ReadBatch::ReadBatch(Connection& connection) : m_backend(connection.m_backend) {
+    if (const auto backend = m_backend.lock())
+        backend->BeginBatch();
+}
+
+ReadBatch::~ReadBatch() {
+    if (const auto backend = m_backend.lock())
+        backend->EndBatch();
+}
+
 Transaction::~Transaction() {
     if (!m_open)
         return;

@@ -140,6 +140,7 @@ public:
 
 private:
     friend class ReadLock;
+    friend class ReadBatch;
 
     std::shared_ptr<Backend> m_backend;
     int m_depth = 0;  ///< the number of nested transactions
@@ -161,6 +162,21 @@ public:
 
 private:
     Connection& m_connection;
+};
+
+/// While the object exists, all that is read shares one lock if possible, since every lock costs
+/// several trips to a file server. Unlike `ReadLock`, this promises nothing to the reader, so it
+/// may surround a whole handler: the lock is given up before a write, when the program waits for
+/// events, for example while a message is shown, and when it was held for long.
+class ReadBatch {
+public:
+    explicit ReadBatch(Connection& connection);
+    ~ReadBatch();
+    Q_DISABLE_COPY_MOVE(ReadBatch)
+
+private:
+    /// Messages let events run, which may close the connection.
+    std::weak_ptr<Backend> m_backend;
 };
 
 /// A transaction that is rolled back in the destructor unless `Commit` was called.

@@ -6,8 +6,10 @@
 #include "util/values/date.h"
 #include "util/values/value.h"
 
+#include <QCoreApplication>
 #include <QFile>
 #include <QTemporaryDir>
+#include <QThread>
 
 #include <functional>
 #include <gtest/gtest.h>
@@ -186,6 +188,42 @@ TEST_F(ConnectionTest, LocksOfOthersAreToldAndLeaveTheStateTrue) {
     }
     connection.Commit();
     EXPECT_EQ(other.QueryValue(u"SELECT COUNT(*) FROM t"_s), 1);
+}
+
+/// Each lock costs several trips to a file server, but nobody may wait for a user who reads a
+/// message.
+TEST_F(ConnectionTest, ABatchOfReadsKeepsOneLockUntilOthersMayNeedIt) {
+    int noArguments = 0;
+    const QCoreApplication application(noArguments, nullptr);
+    const auto read = [&] { connection.QueryValue(u"SELECT COUNT(*) FROM t"_s); };
+    const auto mayOthersWrite = [&] {
+        return !Failure([&] { other.Execute(u"INSERT INTO t (Name) VALUES ('x')"_s); });
+    };
+    const std::function<void()> ends[] = {
+        [] { QCoreApplication::processEvents(); },
+        [&] { connection.Execute(u"DELETE FROM t"_s); },
+        [&] {
+            QThread::msleep(150);
+            read();
+        },
+    };
+    {
+        const ReadBatch batch(connection);
+        EXPECT_TRUE(mayOthersWrite()) << "before anything is read";
+        for (const auto& end : ends) {
+            read();
+            EXPECT_FALSE(mayOthersWrite());
+            end();
+            EXPECT_TRUE(mayOthersWrite()) << "after the lock's end " << &end - ends;
+        }
+        read();
+    }
+    EXPECT_TRUE(mayOthersWrite()) << "after the batch";
+
+    const ReadBatch outlivesTheConnection(connection);
+    read();
+    connection.Close();
+    EXPECT_TRUE(mayOthersWrite());
 }
 
 TEST_F(ConnectionTest, NothingIsSavedInPartsAfterALostTransaction) {

@@ -10,6 +10,7 @@
 #include "util/values/clock.h"
 #include "util/values/value.h"
 
+#include <QAbstractEventDispatcher>
 #include <QScopeGuard>
 
 #include <optional>
@@ -18,6 +19,9 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+
+/// A batch keeps its lock for at most so many milliseconds, or others could wait long to save.
+constexpr int longestKept = 100;
 
 /// Binds the parameters such as the present time, which follow the literals. Most statements use
 /// none.
@@ -229,6 +233,7 @@ void FileBackend::Bind(Statement& statement, const Jet::Tokens& tokens, int firs
 }
 
 void FileBackend::Begin(Level level) {
+    EndKeptReading();
     m_database.Run(level == Level::Nested ? "SAVEPOINT nested" : "BEGIN IMMEDIATE");
     if (level == Level::Outermost)
         m_generationAtBegin = m_generation;
@@ -253,14 +258,47 @@ bool FileBackend::LostTransaction() const {
 }
 
 void FileBackend::BeginReading() {
-    if (m_readings == 0)
+    // While a batch keeps the lock, nobody can have changed the schema.
+    if (m_readings == 0 && !m_kept.isValid())
         CheckSchema();
     ++m_readings;
 }
 
 void FileBackend::EndReading() noexcept {
-    if (--m_readings == 0)
+    if (--m_readings > 0)
+        return;
+    if (m_batches == 0 || m_connection.InTransaction())
         m_version.Reset();
+    else if (!m_kept.isValid())
+        m_kept.start();
+    else if (m_kept.hasExpired(longestKept))
+        EndKeptReading();
+}
+
+void FileBackend::BeginBatch() {
+    if (++m_batches > 1)
+        return;
+    m_loop = std::make_unique<QObject>();
+    // Whoever asks the user something runs events, and others must be able to write meanwhile.
+    if (const auto* events = QAbstractEventDispatcher::instance()) {
+        for (const auto signal :
+             {&QAbstractEventDispatcher::aboutToBlock, &QAbstractEventDispatcher::awake})
+            QObject::connect(events, signal, m_loop.get(), [this] { EndKeptReading(); });
+    }
+}
+
+void FileBackend::EndBatch() noexcept {
+    if (--m_batches > 0)
+        return;
+    m_loop.reset();
+    EndKeptReading();
+}
+
+void FileBackend::EndKeptReading() noexcept {
+    if (m_readings > 0 || !m_kept.isValid())
+        return;
+    m_kept.invalidate();
+    m_version.Reset();
 }
 
 void FileBackend::NoteWrite(const QString& table, const QStringList& fields) {
@@ -269,6 +307,7 @@ void FileBackend::NoteWrite(const QString& table, const QStringList& fields) {
 }
 
 qint64 FileBackend::DataVersion() {
+    const ReadLock lock(m_connection);
     Statement version(m_database, "PRAGMA data_version");
     version.Step();
     return version.Int64(0);

@@ -11,6 +11,7 @@
 #include "data/writelog.h"
 
 #include <QCache>
+#include <QElapsedTimer>
 
 /// A prepared SELECT, which can be run again with other literals. All statements of the same shape
 /// share it, so it may be used only inside the `ReadLock` in which it was returned.
@@ -41,6 +42,8 @@ public:
 
     void BeginReading() override;
     void EndReading() noexcept override;
+    void BeginBatch() override;
+    void EndBatch() noexcept override;
 
     void NoteWrite(const QString& table, const QStringList& fields) override;
     qint64 DataVersion() override;
@@ -69,6 +72,8 @@ private:
     struct CachedStatement;
 
     void CheckSchema();
+    /// Gives up the lock that a batch has kept, unless somebody is reading.
+    void EndKeptReading() noexcept;
     std::shared_ptr<CachedStatement> Find(const Jet::Tokens& tokens);
     void Translate(CachedStatement& cached, int literals);
     QVariant FirstValue(const Jet::Tokens& tokens);
@@ -87,6 +92,11 @@ private:
     quint64 m_generation = 0;  ///< increases when the schema changes
     quint64 m_generationAtBegin = 0;
     int m_readings = 0;
+    int m_batches = 0;
+    /// Runs while the lock is held for the next reader of a batch.
+    QElapsedTimer m_kept;
+    /// Exists during a batch and follows the event loop.
+    std::unique_ptr<QObject> m_loop;
     /// The limit is the total length of their shapes, enough for some hundreds of statements.
     QCache<QString, std::shared_ptr<CachedStatement>> m_statements{50'000};
 };

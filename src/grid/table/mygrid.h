@@ -114,6 +114,8 @@ public:
     int RecordCount() const;
     /// Returns the number of all rows of the table at the last count.
     int TotalCount() const;
+    /// Counts again if anything was written since, and returns whether the number has changed.
+    bool HasOtherTotal();
     /// Returns the position of the current record from 1, or 0 without one.
     int AbsolutePozition() const;
     void MoveFirst();

@@ -20,6 +20,7 @@ void MyGrid::OpenGrid(const QString& filtersFullString) {
     CloseGrid();
     if (!CDb::Instance().IsOpen())
         return;
+    const ReadBatch batch(CDb::Instance().Con());
     try {
         // While others hold the file locked, all settings would seem to be missing.
         const ReadLock lock(CDb::Instance().Con());

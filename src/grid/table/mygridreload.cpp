@@ -51,6 +51,7 @@ bool MyGrid::Refresh(const GridReload& reload) {
     }
     if (d->reading || !CommitPending())
         return false;
+    const ReadBatch batch(CDb::Instance().Con());
     bool done = false;
     {
         const QScopedValueRollback reading(d->reading, true);

@@ -27,6 +27,7 @@ void MyGrid::RowColChange() {
 }
 
 void MyGrid::Private::RowColChange(GridControl&, const QVariant& lastRow, int lastColumn) {
+    const ReadBatch batch(CDb::Instance().Con());
     TableGrid::RowColChange(*grdMain, lastRow, lastColumn);
     if (grdMain->Col() < 0 || m_table.identity.name.isEmpty())
         return;
@@ -182,6 +183,11 @@ int MyGrid::RecordCount() const {
 
 int MyGrid::TotalCount() const {
     return d->total;
+}
+
+bool MyGrid::HasOtherTotal() {
+    d->sums.ClearIfOthersWrote();
+    return CDb::Instance().CountTotal(DbTable(), d->sums) != d->total;
 }
 
 int MyGrid::AbsolutePozition() const {

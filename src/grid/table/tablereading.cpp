@@ -115,6 +115,7 @@ void TableGrid::ShowSortMarks() {
 // Totals.
 
 void TableGrid::ShowTotals(QueryCache* cache) {
+    const ReadBatch batch(CDb::Instance().Con());
     RefreshTotals(*m_grid, m_totals, m_view, cache);
 }
 

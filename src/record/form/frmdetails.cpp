@@ -34,8 +34,10 @@ void OpenDetailsForm(const GridWindowCall& call, frmDetails::Mode mode) {
         return;
     frmDetails* form = nullptr;
     Messages::Installed().ShowStatus(u"Загрузка..."_s);
-    const bool isLoaded =
-        RunRecordOperation(u"frmDetails.FormOpen"_s, [&] { form = new frmDetails(call, mode); });
+    const bool isLoaded = RunRecordOperation(u"frmDetails.FormOpen"_s, [&] {
+        const ReadBatch batch(CDb::Instance().Con());
+        form = new frmDetails(call, mode);
+    });
     Messages::Installed().ShowStatus(u"Готово"_s);
     if (isLoaded && form->OpenModal())
         form->Unload();

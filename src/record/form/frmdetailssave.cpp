@@ -42,6 +42,7 @@ bool frmDetails::Save() {
     if (m_isSaving || !m_mayWrite)
         return false;
     const QScopedValueRollback saving(m_isSaving, true);
+    const ReadBatch batch(CDb::Instance().Con());
     try {
         // A record that was only looked at is not checked, so it can always be closed by OK.
         const bool isTouched = AddNewMode() || m_record.HasInput() || !m_record.Changes().empty();
