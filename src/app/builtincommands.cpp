@@ -86,7 +86,7 @@ QList<Command> BuiltInCommands() {
         {u"DeleteTable"_s, [](Call) { DeleteTableCommand(); }, Administrators},
         {u"OpenReport"_s, OpenReport},
         {u"AddReport"_s, [](Call) { frmReport::FormOpen(&MainWindow(), {}); }, Administrators},
-        {u"DeleteReport"_s, [](Call) { DeleteStoredReports(); }, AllButGuests},
+        {u"DeleteReport"_s, [](Call) { DeleteStoredReports(); }, Administrators},
 
         {u"Mailing"_s},
         {u"FindDuplicates"_s},

@@ -22,8 +22,12 @@ std::vector<StoredReport> GetStoredReports() {
     return reports;
 }
 
+bool MayChangeReports() {
+    return IsAdministrator();
+}
+
 void DeleteReportSettings(const QStringList& settings) {
-    if (IsGuest())
+    if (!MayChangeReports())
         throw DbError::DeletionDenied();
     CDb& db = CDb::Instance();
     Transaction transaction(db.Con());

@@ -15,5 +15,8 @@ struct StoredReport {
 /// Returns the reports in the order of their numbers. Throws when they can't be read.
 std::vector<StoredReport> GetStoredReports();
 
-/// Deletes the reports in one transaction. Throws on failure, and for a guest.
+/// Returns whether the user may add, change and delete stored reports, which all users share.
+bool MayChangeReports();
+
+/// Deletes the reports in one transaction. Throws on failure, and unless `MayChangeReports`.
 void DeleteReportSettings(const QStringList& settings);

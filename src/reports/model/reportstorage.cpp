@@ -79,7 +79,7 @@ void CheckReportForSaving(const ReportDefinition& report) {
 }
 
 QString SaveNewReport(const ReportDefinition& report) {
-    if (IsGuest())
+    if (!MayChangeReports())
         throw DbError::ChangeDenied();
     CheckReportForSaving(report);
 
@@ -101,7 +101,7 @@ QString SaveNewReport(const ReportDefinition& report) {
 }
 
 void SaveReport(const QString& setting, const ReportDefinition& report) {
-    if (!IsAdministrator())
+    if (!MayChangeReports())
         throw DbError::ChangeDenied();
     CheckReportForSaving(report);
 

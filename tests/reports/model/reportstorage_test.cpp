@@ -44,6 +44,7 @@ TEST_F(ReportStorage, NumbersFollowTheLargestAndFaultyReportsAreNotStored) {
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblVisits"_s), 5);
     SignInDoctor();
     EXPECT_THROW(SaveReport(u"Report13"_s, ReportOn(u"tblMain"_s)), DbError);
+    EXPECT_THROW(SaveNewReport(ReportDefinition{.title = u"Новый"_s}), DbError);
     EXPECT_EQ(Stored(u"Report13"_s), stored);
 }
 
