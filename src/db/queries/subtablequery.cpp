@@ -65,7 +65,7 @@ QString SubTableQuery::Where() const {
                               ? QuoteName(boundField)
                               : QuoteName(links.table) + u'.' + QuoteName(links.mainField);
     return JoinConditions(WithCondition(field + u" = "_s + value, addCondition),
-                          GetSubTableRecordsWhere(table));
+                          GetRecordsPermissionWhere(table));
 }
 
 QString SubTableQuery::Sql() const {

@@ -58,7 +58,7 @@ RowSet LinkedTable::RowsOf(const RowSet& records) const {
         NamesRecordAbove(condition)
             ? RowsOfEach(*this, records)
             : RowSet::WithValues(table, field, records.ValuesOf(mainField)).Where(condition);
-    return rows.Where(GetSubTableRecordsWhere(table));
+    return rows.Where(GetRecordsPermissionWhere(table));
 }
 
 std::vector<LinkedTable> GetLinkedTables(const QString& table) {

@@ -52,19 +52,10 @@ RowsByTable RowsNaming(const RowSet& records) {
     return naming;
 }
 
-/// A stored row counts as hidden when a rule on its table or on that table's view hides it.
-int CountVisible(const RowSet& rows) {
-    const QString view = GetCounterpartTable(rows.table);
-    const QString viewRules = view.isEmpty() ? QString() : GetRecordsPermissionWhere(view);
-    if (viewRules.isEmpty() || !CanFindStoredRows(view))
-        return rows.Visible().Count();
-    return rows.Visible().Where(RowSet{view, viewRules}.Stored().condition).Count();
-}
-
 /// Adds the rows, unless there are none.
 void AddRemaining(const RowSet& rows, std::vector<RecordDeletion::Remaining>& remaining) {
     if (const int all = rows.Count(); all > 0) {
-        const int visible = CountVisible(rows);
+        const int visible = rows.Visible().Count();
         remaining.push_back({.table = rows.table, .count = visible, .hasHidden = visible < all});
     }
 }

@@ -121,21 +121,20 @@ Permission PermissionOf(const ColumnOrigin& column, const QString& table,
 
 // Records.
 
-RecordRules HidingRulesOn(const QString& table) {
-    RecordRules rules = Rules().records;
-    std::erase_if(rules, [&](const RecordPermissionRule& rule) {
-        return rule.permission != hidden || !SameText(rule.table, table);
-    });
-    return rules;
+/// The rules of a view and those of its table both hold.
+bool BindsRecordsOf(const QString& table, const QString& baseTable,
+                    const RecordPermissionRule& rule) {
+    return SameText(rule.table, table) || SameText(rule.table, baseTable) ||
+           SameText(rule.table, PairName(baseTable));
 }
 
-/// A view's own rules take the place of its table's, and the other way round.
-RecordRules HidingRulesFor(const QString& table) {
+RecordRules RulesFor(const QString& table, Permission least) {
     const QString baseTable = GetBaseTable(table);
-    for (const QString& ruled : {table, baseTable, PairName(baseTable)})
-        if (RecordRules rules = HidingRulesOn(ruled); !rules.empty())
-            return rules;
-    return {};
+    RecordRules rules = Rules().records;
+    std::erase_if(rules, [&](const RecordPermissionRule& rule) {
+        return rule.permission < least || !BindsRecordsOf(table, baseTable, rule);
+    });
+    return rules;
 }
 
 /// Tests for a view of a server that may show any table's records, some of which are hidden.
@@ -144,17 +143,6 @@ bool MayShowHiddenRecords(const QString& table) {
         return false;
     const SchemaView* view = CDb::Instance().Cat().FindView(table);
     return view && !view->query && GetBaseTable(table).isEmpty();
-}
-
-RecordRules LockingRulesFor(const QString& table) {
-    const QString baseTable = GetBaseTable(table);
-    RecordRules rules = Rules().records;
-    std::erase_if(rules, [&](const RecordPermissionRule& rule) {
-        const bool binds = SameText(rule.table, table) || SameText(rule.table, baseTable) ||
-                           SameText(rule.table, PairName(baseTable));
-        return !binds || rule.permission < readOnly;
-    });
-    return rules;
 }
 
 /// A rule that can't be read spares no record.
@@ -323,21 +311,10 @@ QString GetRecordsPermissionWhere(const QString& table) {
     return AskOr(noRecords, [&] {
         if (SameText(GetBaseTable(table), conflictsTable) || MayShowHiddenRecords(table))
             return noRecords;
-        QStringList conditions = SparedByEach(HidingRulesFor(table), table);
+        QStringList conditions = SparedByEach(RulesFor(table, hidden), table);
         if (SameText(GetBaseTable(table), historyTable))
             conditions += VisibleHistory(table);
         return AllOf(conditions);
-    });
-}
-
-QString GetSubTableRecordsWhere(const QString& table) {
-    if (IsAdministrator())
-        return {};
-    return AskOr(noRecords, [&] {
-        const QString own = GetRecordsPermissionWhere(table);
-        if (HidingRulesOn(table).empty() || GetBaseTable(table) == table)
-            return own;
-        return AllOf(QStringList(own) + SparedByEach(HidingRulesOn(GetBaseTable(table)), table));
     });
 }
 
@@ -345,7 +322,7 @@ QString GetRecordRulesProblem(const QString& table) {
     if (Rules().records.empty())
         return {};
     return AskOr(QString(), [&] {
-        for (const RecordPermissionRule& rule : HidingRulesFor(table)) {
+        for (const RecordPermissionRule& rule : RulesFor(table, hidden)) {
             if (RecordsSparedBy(rule, table))
                 continue;
             // A field that is gone has no caption.
@@ -379,7 +356,7 @@ QString ChangeableRecordsWhere(const QString& table) {
     if (IsAdministrator())
         return {};
     return AskOr(noRecords, [&] {
-        QStringList conditions = SparedByEach(LockingRulesFor(table), table);
+        QStringList conditions = SparedByEach(RulesFor(table, readOnly), table);
         if (SameText(GetBaseTable(table), usersTable))
             conditions += OwnAccount(table);
         return AllOf(conditions);

@@ -50,11 +50,9 @@ QStringList GetHiddenQueryColumns(const QString& query);
 /// are. The queries of `db/queries` add it themselves. The conditions of this file are for a query
 /// that names `table` without an alias, and can be joined to others by AND as they are.
 ///
-/// A view's own rules take the place of its table's. A rule that can't be read hides all records.
+/// The rules of a view and those of its table both hold. One that can't be read hides all records.
 /// Rows of the history are hidden with the field or record that they are about.
 QString GetRecordsPermissionWhere(const QString& table);
-/// The same for a view shown as a sub-table, where the rules of its table hold beside its own.
-QString GetSubTableRecordsWhere(const QString& table);
 /// Returns a message that explains why all records are hidden, when a rule can't be read. Otherwise
 /// returns an empty text.
 QString GetRecordRulesProblem(const QString& table);
