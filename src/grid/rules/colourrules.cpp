@@ -2,9 +2,14 @@
 
 #include "db/formulas/recordcondition.h"
 #include "grid/columns/columnlookup.h"
+#include "grid/columns/columnstate.h"
 #include "grid/rules/rulecolumn.h"
+#include "sql/text/references.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/colours.h"
+#include "util/text/words.h"
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -15,13 +20,39 @@ bool IsMarkedByHost(const GridControl& grid, const Recordset& row) {
            row.Bookmark() == grid.Bookmark();
 }
 
+/// The value may name another field of the record: "[Price]", "NOW - [Days]". The names in a query
+/// are its own.
+bool ComparesWithHidden(const QString& value, const GridControl& grid) {
+    if (!value.contains(u'[') || ContainsWord(value, u"SELECT"))
+        return false;
+    return std::ranges::any_of(FindReferences(value), [&](const Reference& reference) {
+        const GridColumn* column = FindFieldColumn(grid, reference.field);
+        return column && IsColumnForbidden(*column);
+    });
+}
+
 }  // namespace
 
-QString GridColourRules::FieldOf(size_t rule, const GridControl& grid) const {
+const GridColumn* GridColourRules::ColumnOf(size_t rule, const GridControl& grid) const {
     QPointer<GridColumn>& column = m_columns[rule];
     if (!column || column->ColIndex() < 0 || &column->Grid() != &grid)
         column = FindRuleColumn(grid, m_rules[rule].column);
-    return column ? column->DataField() : QString();
+    return column;
+}
+
+QString GridColourRules::FieldOf(size_t rule, const GridControl& grid) const {
+    const GridColumn* column = ColumnOf(rule, grid);
+    const bool isSecret =
+        column && (IsColumnForbidden(*column) || ComparesWithHidden(m_rules[rule].value, grid));
+    return column && !isSecret ? column->DataField() : QString();
+}
+
+bool GridColourRules::AreAnyWithheld(const GridControl& grid) const {
+    for (size_t rule = 0; rule < m_rules.size(); ++rule) {
+        if (ColumnOf(rule, grid) && FieldOf(rule, grid).isEmpty())
+            return true;
+    }
+    return false;
 }
 
 ColourRules UsualColourRules(const GridControl& grid) {

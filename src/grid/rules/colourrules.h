@@ -20,10 +20,16 @@ public:
         : m_rules(std::move(rules)), m_columns(m_rules.size()) {}
 
     const ColourRules& Rules() const { return m_rules; }
-    /// Returns the field that a rule tests, or an empty text when the grid has no such column.
+    /// Returns the field that a rule tests. Returns an empty text when the grid has no such column,
+    /// and when the rule has no effect because it would give away a field that the user may not
+    /// see.
     QString FieldOf(size_t rule, const GridControl& grid) const;
+    /// Returns whether any rule has no effect for that reason.
+    bool AreAnyWithheld(const GridControl& grid) const;
 
 private:
+    const GridColumn* ColumnOf(size_t rule, const GridControl& grid) const;
+
     ColourRules m_rules;
     mutable std::vector<QPointer<GridColumn>> m_columns;
 };

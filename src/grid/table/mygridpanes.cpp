@@ -1,4 +1,5 @@
 #include "db/currenterror.h"
+#include "db/users/rights.h"
 #include "grid/table/mygridparts.h"
 #include "util/machine/regstore.h"
 
@@ -9,11 +10,18 @@ using namespace Qt::StringLiterals;
 // Which panes are shown, and how large. The state is a value; `PaneFrame` places the panes after
 // it, and the pressed buttons follow it.
 
+/// The description of a table explains its colours, and so would tell of a field that is hidden
+/// from the user. Until there are columns, nobody knows what the colours mean to him.
+bool MyGrid::Private::MayReadTip() const {
+    return m_colourRules.Rules().empty() || SeesEverything() ||
+           (grdMain->HasDataColumns() && !m_colourRules.AreAnyWithheld(*grdMain));
+}
+
 void MyGrid::Private::Arrange() {
     state.subTables = subTables->HasTables() && !m_table.chooseMode && owner.ShowsOwnRecords();
     state.pictures = pictures->HasPictures() && HasOwnColumns();
     PaneState shown = state;
-    shown.tip = state.tip && !tip->Text().isEmpty();
+    shown.tip = state.tip && !tip->Text().isEmpty() && MayReadTip();
     panes->SetState(shown);
     const auto press = [this](const QString& key, bool pressed) {
         if (auto* button = tbrMain->findChild<QAction*>(key))

@@ -83,6 +83,7 @@ struct MyGrid::Private : TableGrid {
     // The panes (mygridpanes.cpp).
 
     void Arrange();
+    bool MayReadTip() const;
     void Change(bool PaneState::*pane, bool shown);
     void SavePaneSize(PaneBar bar);
     QString FilterBarDefault() const;

@@ -1,5 +1,6 @@
 #include "grid/rules/colourrules.h"
 
+#include "grid/columns/columnstate.h"
 #include "grid/shownrows.h"
 #include "ui/looks/colours.h"
 
@@ -37,6 +38,25 @@ TEST_F(ColouredRows, LaterRulesWin) {
     EXPECT_FALSE(second.foreColor);
     EXPECT_FALSE(second.bold);
     EXPECT_EQ(Look(u"|255,4|Город|=|Ржев;Тверь"_s, 2).foreColor, ToColor(red));
+}
+
+TEST_F(ColouredRows, ARuleOverAHiddenFieldHasNoEffect) {
+    db.SetUser({.id = 7, .role = CDb::userRole.toString()});
+    db.SetPermissions({.fields = {{u"tblMain"_s, u"City"_s, Permission::Hidden}}});
+    grid.SetTable({.name = u"qdfMain"_s, .baseTable = u"tblMain"_s});
+    for (const GridColumn* column : grid.ColumnsInOrder())
+        SetColumnPermission(grid, column->DataField(), true);
+    const std::pair<QString, bool> cases[] = {
+        {u"|255|Город|=|Ржев"_s, false}, {u"|255|City|<>|"_s, false},
+        {u"|255|ID|>|[City]"_s, false},  {u"|255|Born|<|NOW + LEN([City])"_s, false},
+        {u"|255|Name|=|Вера"_s, true},   {u"|255|ID|=|SELECT MIN(ID) FROM tblMain"_s, true},
+    };
+    for (const auto& [rule, hasEffect] : cases) {
+        EXPECT_EQ(Look(rule, 1).foreColor.has_value(), hasEffect) << rule.toStdString();
+        const GridColourRules rules(ColourRulesFromText(rule));
+        EXPECT_EQ(rules.AreAnyWithheld(grid), !hasEffect) << rule.toStdString();
+    }
+    db.SetPermissions({});
 }
 
 TEST_F(ColouredRows, HostMarksTheRowOfAFloatingEditor) {

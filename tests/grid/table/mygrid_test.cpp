@@ -100,6 +100,21 @@ TEST_F(ShownTable, ShowsNobodyWhatHeMayNotSee) {
     db.SetPermissions({});
 }
 
+// "Red means an allergy" is for those alone who may see the field.
+TEST_F(ShownTable, ExplainsNoColourOfAHiddenField) {
+    Set(u"qdfMain.ColorizeRools"_s, u"ForeColor|255|City|=|Ржев"_s);
+    Set(u"qdfMain.GridTip"_s, u"Красным выделены ржевские."_s);
+    Set(u"qdfMain.GridTipVisible"_s, u"1"_s);
+    db.StoreOwnSetting(u"7.qdfMain.FilterBarVisible"_s, u"1"_s);
+    db.SetUser({.id = 7, .role = CDb::userRole.toString()});
+    for (const QString& hidden : {u"Born"_s, u"City"_s}) {
+        db.SetPermissions({.fields = {{u"tblMain"_s, hidden, Permission::Hidden}}});
+        grid.OpenGrid();
+        EXPECT_EQ(grid.findChild<QWidget*>(u"picGridTip"_s)->isHidden(), hidden == u"City");
+    }
+    db.SetPermissions({});
+}
+
 TEST_F(ShownTable, KeepsTheUsersPlace) {
     Set(u"1.qdfMain.GridSort"_s, u"Name"_s);
     grid.OpenGrid();
