@@ -3,6 +3,7 @@
 #include "data/catalogue.h"
 #include "data/connection.h"
 #include "db/permissionrules.h"
+#include "db/settings/formulatext.h"
 #include "sql/engine.h"
 #include "sql/text/builders.h"
 #include "util/files/keyedlist.h"
@@ -137,8 +138,11 @@ public:
     // the one called `Update...` returns false instead.
 
     QString GetDbSetting(const QString& name, const SettingOptions& options = {});
+    /// Returns a setting whose formula is run.
+    FormulaText GetFormulaSetting(const QString& name);
     /// An empty value, or the default, deletes the row. Without `defaultValue` the catalogue's
-    /// default counts. Guests may store only their own settings.
+    /// default counts. Guests may store only their own settings, and nobody but administrators what
+    /// `IsForAdministrators`.
     void StoreSetting(const QString& name, const QString& value, const QString& defaultValue = {});
     /// Refusing a guest sets no error.
     [[nodiscard]] bool UpdateDbSetting(const QString& name, const QString& value,
@@ -146,7 +150,8 @@ public:
     [[nodiscard]] bool DeleteDbSetting(const QString& name);
 
     // One row as it is, without defaults and fall-backs. It is always read from the file, and
-    // written even for a guest: the program's own bookkeeping is kept so.
+    // written even for a guest: the program's own bookkeeping is kept so. What only administrators
+    // may store is refused here too.
 
     QString GetOwnSetting(const QString& name);
     /// Like `GetOwnSetting`, but throws when the setting can't be read.

@@ -14,8 +14,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString StoredDefault(const QString& table, const QString& field) {
-    return CDb::Instance().GetDbSetting(table + u'.' + field + u".DefaultValue"_s);
+FormulaText StoredDefault(const QString& table, const QString& field) {
+    return CDb::Instance().GetFormulaSetting(table + u'.' + field + u".DefaultValue"_s);
 }
 
 /// One more than the number in the row that the order puts last; 1 in an empty table.
@@ -73,12 +73,12 @@ bool HasRunningNumber(const QString& table, const QString& field) {
 }
 
 QString GetDefaultValue(const QString& table, const QString& field, const RecordView* view) {
-    const QString value = StoredDefault(table, field);
+    const FormulaText value = StoredDefault(table, field);
     for (const Keyword& keyword : Keywords()) {
-        if (value == keyword.word)
+        if (value.Text() == keyword.word)
             return keyword.value(table, field);
     }
-    if (StartsWith(value, u"FORMULA:") || StartsWith(value, u"Формула:"))
+    if (StartsWith(value.Text(), u"FORMULA:") || StartsWith(value.Text(), u"Формула:"))
         return EvaluateFormula(value, table, {.view = view}).value;
     return value;
 }

@@ -6,6 +6,7 @@
 #include "db/statements.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
+#include "db/users/rights.h"
 #include "sql/fieldtypes.h"
 #include "sql/text/references.h"
 #include "util/text/literals.h"
@@ -49,7 +50,7 @@ std::optional<ViewField> FieldOfRow(Recordset* rows, const QString& name) {
 }
 
 /// The view may know more of its record than the rows behind it, and less.
-std::optional<ViewField> FieldOf(const RecordView& view, const QString& name) {
+std::optional<ViewField> AnyFieldOf(const RecordView& view, const QString& name) {
     // A form that adds a record stands on another one meanwhile.
     const bool isElsewhere =
         view.IsAddingRow() && view.Rows() && view.Rows()->EditMode() != Recordset::NewRow;
@@ -59,13 +60,22 @@ std::optional<ViewField> FieldOf(const RecordView& view, const QString& name) {
     return field ? field : view.FindFieldByCaption(name);
 }
 
+std::optional<ViewField> FieldOf(const RecordView& view, const QString& name,
+                                 bool visibleOnly = false) {
+    std::optional<ViewField> field = AnyFieldOf(view, name);
+    if (visibleOnly && field && IsFieldHidden(view.DbTable(), field->dataField))
+        field.reset();
+    return field;
+}
+
 std::optional<QString> ConstantOrField(const QString& name, const FieldReferenceOptions& options) {
     const QString constant = CDb::Instance().GetGlobalConstant(name);
     if (!constant.isEmpty())
         return options.plainText ? constant : QuoteValue(constant);
     const RecordView* context =
         options.context ? options.context : Host::Installed().GetCurrentGrid();
-    const std::optional<ViewField> field = context ? FieldOf(*context, name) : std::nullopt;
+    const std::optional<ViewField> field =
+        context ? FieldOf(*context, name, options.visibleOnly) : std::nullopt;
     if (!field)
         return {};
     return options.plainText ? Values::ToText(field->value)
@@ -77,7 +87,7 @@ std::optional<QString> FieldOfTable(const Reference& reference,
     const RecordView* view = GetViewOfTable(reference.table, options.context);
     if (!view)
         return options.plainText ? QString() : u"NULL"_s;
-    const std::optional<ViewField> field = FieldOf(*view, reference.field);
+    const std::optional<ViewField> field = FieldOf(*view, reference.field, options.visibleOnly);
     if (!field)
         return {};
     const QVariant value = FirstLine(field->value);
@@ -107,7 +117,7 @@ const RecordView* GetViewOfTable(const QString& table, const RecordView* context
     return grid ? grid : host.GetGridByDbTable(PairName(table));
 }
 
-QString SubstituteRecordValues(const QString& text, const RecordView* view) {
+QString SubstituteRecordValues(const QString& text, const RecordView* view, bool visibleOnly) {
     return Guarded(QString(), [&] {
         if (!view || !(view->IsAddingRow() || HasRow(view->Rows())))
             return QString();
@@ -115,7 +125,8 @@ QString SubstituteRecordValues(const QString& text, const RecordView* view) {
             if (!reference.table.isEmpty())
                 return {};
             const QString footer = reference.FooterField();
-            const auto field = FieldOf(*view, footer.isEmpty() ? reference.field : footer);
+            const auto field =
+                FieldOf(*view, footer.isEmpty() ? reference.field : footer, visibleOnly);
             if (!field)
                 return {};
             return footer.isEmpty() ? Literal(field->value, field->type) : TotalLiteral(*field);
@@ -124,14 +135,15 @@ QString SubstituteRecordValues(const QString& text, const RecordView* view) {
     });
 }
 
-QString SubstituteTableFieldValues(const QString& text, const RecordView* context) {
+QString SubstituteTableFieldValues(const QString& text, const RecordView* context,
+                                   bool visibleOnly) {
     return SubstituteReferences(text, [&](const Reference& reference) -> std::optional<QString> {
         const RecordView* view = reference.table.isEmpty() || !reference.isOwnWord
                                      ? nullptr
                                      : GetViewOfTable(reference.table, context);
         if (!view)
             return {};
-        const std::optional<ViewField> field = FieldOf(*view, reference.field);
+        const std::optional<ViewField> field = FieldOf(*view, reference.field, visibleOnly);
         if (!field)
             throw DbError::NoField(reference.field);
         return Literal(field->value, field->type);
@@ -195,11 +207,14 @@ QString ResolveRecordFieldReferences(const QString& text, const ViewOfField& vie
     });
 }
 
-QString GetSourceFieldValue(const RecordView* view, const QString& field, bool asLiteral) {
+QString GetSourceFieldValue(const RecordView* view, const QString& field,
+                            const FieldValueOptions& options) {
     return Quietly(QString(), [&] {
-        const auto found = view && !field.isEmpty() ? FieldOf(*view, field) : std::nullopt;
+        const auto found =
+            view && !field.isEmpty() ? FieldOf(*view, field, options.visibleOnly) : std::nullopt;
         if (!found)
             return QString();
-        return asLiteral ? Literal(found->value, found->type) : Values::ToText(found->value);
+        return options.asLiteral ? Literal(found->value, found->type)
+                                 : Values::ToText(found->value);
     });
 }

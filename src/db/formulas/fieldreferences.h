@@ -8,7 +8,8 @@
 #include <functional>
 
 // Administrators write SQL and formulas that refer to the current record. These functions replace
-// each reference with a literal of its value before the text is run.
+// each reference with a literal of its value before the text is run. With `visibleOnly`, which
+// texts by the user himself need, a field that is hidden from him does not exist.
 
 /// Returns `context` if it shows the table or its pair, else an open grid that does.
 const RecordView* GetViewOfTable(const QString& table, const RecordView* context = nullptr);
@@ -16,11 +17,13 @@ const RecordView* GetViewOfTable(const QString& table, const RecordView* context
 /// Replaces [Price] with the value in the view's current record and [Price_Footer] with that
 /// column's total. Returns an empty text without a record. It stops at a name that is not a field
 /// and leaves the rest as written.
-QString SubstituteRecordValues(const QString& text, const RecordView* view);
+QString SubstituteRecordValues(const QString& text, const RecordView* view,
+                               bool visibleOnly = false);
 
 /// Replaces [tblClients].[Name], where it stands as a separate word, with the value in that table's
 /// view. Throws when the view has no such field.
-QString SubstituteTableFieldValues(const QString& text, const RecordView* context = nullptr);
+QString SubstituteTableFieldValues(const QString& text, const RecordView* context = nullptr,
+                                   bool visibleOnly = false);
 
 /// Resolves the value side of a record condition. A lone [Name] gives the plain value, not a
 /// literal.
@@ -33,6 +36,7 @@ struct FieldReferenceOptions {
     bool forStoring = false;
     /// Inserts plain values instead of literals, as a path needs.
     bool plainText = false;
+    bool visibleOnly = false;
 };
 /// Replaces <Name>, which is a global constant or a field of the context, and <tblClients>.<Name>.
 QString ResolveFieldReferences(const QString& text, const FieldReferenceOptions& options = {});
@@ -45,4 +49,9 @@ using ViewOfField = std::function<const RecordView*(const QString& field)>;
 QString ResolveRecordFieldReferences(const QString& text, const ViewOfField& viewOf = {});
 
 /// Returns a field of the view's current record by name or caption, or an empty text.
-QString GetSourceFieldValue(const RecordView* view, const QString& field, bool asLiteral = false);
+struct FieldValueOptions {
+    bool asLiteral = false;
+    bool visibleOnly = false;
+};
+QString GetSourceFieldValue(const RecordView* view, const QString& field,
+                            const FieldValueOptions& options = {});

@@ -44,12 +44,12 @@ std::optional<QString> AfterSubstrRev(const QString& expression) {
 /// A formula, and the record that its names mean.
 class Formula {
 public:
-    Formula(const QString& text, const QString& table, const FormulaOptions& options)
+    Formula(const FormulaText& text, const QString& table, const FormulaOptions& options)
         : m_text(text),
           m_table(QuoteName(table)),
           m_references(FindReferences(text)),
           m_view(options.view ? options.view : Host::Installed().GetGridByDbTable(table)),
-          m_underUserRules(options.underUserRules),
+          m_visibleOnly(!text.IsAdministrators()),
           m_where(options.rowCondition.isEmpty() ? QString()
                                                  : u" WHERE "_s + options.rowCondition) {}
 
@@ -58,15 +58,15 @@ public:
             m_references, [](const Reference& each) { return !each.table.isEmpty(); });
         if (namesTables && m_references.front().length == m_text.size())
             return GetSourceFieldValue(GetViewOfTable(m_references.front().table, m_view),
-                                       m_references.front().field);
+                                       m_references.front().field, {.visibleOnly = m_visibleOnly});
         if (namesTables)
-            return Computed(SubstituteTableFieldValues(m_text, m_view));
+            return Computed(SubstituteTableFieldValues(m_text, m_view, m_visibleOnly));
         if (StartsWith(m_text, u"SELECT"))
             return Values::ToText(Queried(m_text));
         // The names in a sub-select are its own.
         const bool ofRecord =
             !m_references.empty() && m_view && !m_text.contains(u"select ", Qt::CaseInsensitive);
-        return Computed(ofRecord ? SubstituteRecordValues(m_text, m_view) : m_text);
+        return Computed(ofRecord ? SubstituteRecordValues(m_text, m_view, m_visibleOnly) : m_text);
     }
 
 private:
@@ -87,14 +87,14 @@ private:
     QVariant Queried(const QString& sql) const {
         if (!CDb::Instance().IsOpen())
             return {};
-        const QString resolved = ResolveFieldReferences(sql, {.context = m_view});
+        const QString resolved =
+            ResolveFieldReferences(sql, {.context = m_view, .visibleOnly = m_visibleOnly});
         const auto holdsNull = [](const QString& text) {
             return text.contains(u"NULL", Qt::CaseInsensitive);
         };
         try {
             const QString query = ConvertLikePatterns(resolved);
-            return CDb::Instance().Con().QueryValue(m_underUserRules ? WithUserRules(query)
-                                                                     : query);
+            return CDb::Instance().Con().QueryValue(m_visibleOnly ? WithUserRules(query) : query);
         } catch (const DbError&) {
             // Not the formula's fault: the table it asks isn't open.
             if (holdsNull(resolved) && !holdsNull(sql))
@@ -107,7 +107,7 @@ private:
     QString m_table;
     std::vector<Reference> m_references;
     const RecordView* m_view;
-    bool m_underUserRules;
+    bool m_visibleOnly;
     QString m_where;
 };
 
@@ -121,13 +121,13 @@ void Tell(const QString& text, bool inBox) {
 
 }  // namespace
 
-FormulaResult EvaluateFormula(const QString& formula, const QString& table,
+FormulaResult EvaluateFormula(const FormulaText& formula, const QString& table,
                               const FormulaOptions& options) {
     const QString text = WithoutLabel(formula);
     if (text.isEmpty())
         return {};
     FormulaResult result;
-    if (!Step([&] { result.value = Formula(text, table, options).Value(); })) {
+    if (!Step([&] { result.value = Formula(formula.As(text), table, options).Value(); })) {
         result.error = CurrentError::Last().description;
         if (!options.errorPrefix.isEmpty())
             Tell(options.errorPrefix + result.error, options.showMessage);

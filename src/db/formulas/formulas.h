@@ -1,6 +1,7 @@
 #pragma once
 
 #include "db/recordview.h"
+#include "db/settings/formulatext.h"
 
 #include <QString>
 
@@ -11,8 +12,6 @@ struct FormulaOptions {
     QString errorPrefix = {};
     /// Shows errors in a message box instead of the status bar.
     bool showMessage = false;
-    /// For formulas that any user can type: what is hidden from the user can't be read.
-    bool underUserRules = false;
     /// Picks the row for the names that are left to the database, such as those beside a
     /// sub-select. Without it they mean the first row of the table.
     QString rowCondition = {};
@@ -22,8 +21,9 @@ struct FormulaResult {
     QString error;
 };
 /// Evaluates a query, or an expression over the current record, optionally prefixed by "Формула:".
-/// The database computes it, so anything valid in a calculated column works.
-FormulaResult EvaluateFormula(const QString& formula, const QString& table,
+/// The database computes it, so anything valid in a calculated column works. Unless the settings
+/// say that an administrator wrote it, it reads only what the user may see.
+FormulaResult EvaluateFormula(const FormulaText& formula, const QString& table,
                               const FormulaOptions& options = {});
 
 /// Returns whether a formula may be stored. With `evaluate` it is run and any error is shown;

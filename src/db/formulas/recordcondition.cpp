@@ -4,6 +4,7 @@
 #include "db/currenterror.h"
 #include "db/formulas/fieldreferences.h"
 #include "db/formulas/filters.h"
+#include "db/queries/visiblerows.h"
 #include "sql/filters/matchesfilter.h"
 #include "util/text/dates.h"
 #include "util/text/quote.h"
@@ -21,9 +22,11 @@ bool IsQuery(const QString& value) {
     return FindWord(value, u"SELECT") == start || FindWord(value, u"EXISTS") == start;
 }
 
-QVariant Ask(const QString& expression) {
-    const bool isWhole = FindWord(expression, u"SELECT") == 1;
-    return CDb::Instance().Con().QueryValue(isWhole ? expression : u"SELECT "_s + expression);
+QVariant Ask(const FormulaText& expression) {
+    const bool isWhole = FindWord(expression.Text(), u"SELECT") == 1;
+    const QString query = isWhole ? expression.Text() : u"SELECT "_s + expression.Text();
+    return CDb::Instance().Con().QueryValue(expression.IsAdministrators() ? query
+                                                                          : WithUserRules(query));
 }
 
 /// A missing number counts as 0. A field of whole numbers is compared with one.
@@ -51,18 +54,18 @@ bool IsRuleExpression(const QString& value, int fieldType) {
     return ContainsWord(value, u"NOW") && !DatePhraseFromText(value) && !hasTail;
 }
 
-QVariant EvaluateRuleValue(const QString& value, int fieldType, Recordset& rows) {
+QVariant EvaluateRuleValue(const FormulaText& value, int fieldType, Recordset& rows) {
     if (!IsRuleExpression(value, fieldType))
-        return fieldType == Ado::Boolean ? YesNoWord(value) : value;
+        return fieldType == Ado::Boolean ? YesNoWord(value) : value.Text();
     if (IsQuery(value))
         return Ask(value);
     if (Ado::IsDate(fieldType))
-        return Ask(SubstituteRecordsetValues(value, &rows));
-    return rows.Fields(value.sliced(1).chopped(1)).Value();
+        return Ask(value.As(SubstituteRecordsetValues(value, &rows)));
+    return rows.Fields(value.Text().sliced(1).chopped(1)).Value();
 }
 
 bool TestRecordCondition(Recordset& rows, const QString& field, const QString& op,
-                         const QString& value) {
+                         const FormulaText& value) {
     return Quietly(false, [&] {
         const Field& tested = rows.Fields(field);
         const int type = tested.Type();

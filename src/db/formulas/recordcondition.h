@@ -1,21 +1,23 @@
 #pragma once
 
 #include "data/recordset.h"
+#include "db/settings/formulatext.h"
 
 #include <QString>
 #include <QVariant>
 
 // Rules for colours, visibility, rights and exports compare one field of a record with a value.
-// Unlike a filter's, that value may be an expression: "NOW - 30", "[Price]", "SELECT ...".
+// Unlike a filter's, that value may be an expression: "NOW - 30", "[Price]", "SELECT ...". One that
+// the user has written himself reads only what he may see.
 
 /// Returns whether the current record meets the condition. Returns false when the field is missing
 /// or the query fails.
 bool TestRecordCondition(Recordset& rows, const QString& field, const QString& op,
-                         const QString& value);
+                         const FormulaText& value);
 
 /// Returns the value that a rule on a field of this type compares with now. The record's own data
 /// is never run as SQL. Throws when the value can't be computed.
-QVariant EvaluateRuleValue(const QString& value, int fieldType, Recordset& rows);
+QVariant EvaluateRuleValue(const FormulaText& value, int fieldType, Recordset& rows);
 
 /// Returns whether the value is SQL to be worked out, and not what a filter would take.
 bool IsRuleExpression(const QString& value, int fieldType);

@@ -3,6 +3,7 @@
 #include "db/currenterror.h"
 #include "db/formulas/fieldreferences.h"
 #include "db/formulas/formulas.h"
+#include "db/queries/visiblerows.h"
 #include "db/querycache.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"
@@ -28,22 +29,23 @@ namespace {
 
 struct Total {
     FooterQuery::Column column;
-    QString operation = {};
+    FormulaText operation = {};
     /// An item of the common query: "SUM([Price])".
     QString item = {};
     /// A formula that must be evaluated by itself.
-    QString formula = {};
+    FormulaText formula = {};
     bool isCount = false;
     QVariant value = {};
     QString text = {};
 };
 using ColumnTotals = std::vector<Total>;
 
-QString FormulaOf(const QString& operation) {
+FormulaText FormulaOf(const FormulaText& operation) {
     const QString formula = CutAnyPrefix(operation, true, {u"Формула: "_s, u"FORMULA: "_s});
-    return formula == operation
-               ? QString()
-               : StripPrefixes(formula.trimmed(), true, {u"."_s, u">"_s, u":"_s}).trimmed();
+    return formula == operation.Text()
+               ? FormulaText()
+               : operation.As(
+                     StripPrefixes(formula.trimmed(), true, {u"."_s, u">"_s, u":"_s}).trimmed());
 }
 
 /// "SUM(Price) - SUM(Paid)" is about all rows, "[Price] * 2" about the current one. A query of its
@@ -75,11 +77,12 @@ ColumnTotals FindTotals(const FooterQuery& query) {
             total.item = operation->function.toString() + u'(' + QuoteName(column->field) + u')';
             total.isCount = operation->function == u"COUNT";
         } else if (AddsUp(total.formula)) {
-            total.item =
-                u'(' +
-                ConvertLikePatterns(ResolveFieldReferences(total.formula, {.context = &view})) +
-                u')';
-            total.formula.clear();
+            total.item = u'(' +
+                         ConvertLikePatterns(ResolveFieldReferences(
+                             total.formula, {.context = &view,
+                                             .visibleOnly = !total.formula.IsAdministrators()})) +
+                         u')';
+            total.formula = {};
         }
         totals.push_back(total);
     }
@@ -134,11 +137,16 @@ void AddUp(const std::vector<Total*>& totals, const QString& rowsSql, QueryCache
     if (totals.empty())
         return;
     QStringList items;
-    for (const Total* total : totals)
+    bool hasUsersFormula = false;
+    for (const Total* total : totals) {
         items += total->item;
-    const SqlText sql(rowsSql);
-    if (const auto sums = cache.Open(u"SELECT "_s + items.join(u", ") + u" FROM ("_s +
-                                     sql.Written(sql.All()) + u") AS ShownRows"_s)) {
+        const FormulaText formula = FormulaOf(total->operation);
+        hasUsersFormula |= !formula.IsEmpty() && !formula.IsAdministrators();
+    }
+    const SqlText rows(rowsSql);
+    const QString sql = u"SELECT "_s + items.join(u", ") + u" FROM ("_s + rows.Written(rows.All()) +
+                        u") AS ShownRows"_s;
+    if (const auto sums = cache.Open(hasUsersFormula ? WithUserRules(sql) : sql)) {
         for (size_t i = 0; i < totals.size(); ++i) {
             const QVariant value = sums->Fields(int(i)).Value();
             const bool isNothing =
@@ -148,7 +156,7 @@ void AddUp(const std::vector<Total*>& totals, const QString& rowsSql, QueryCache
     } else if (totals.size() > 1) {
         for (Total* total : totals)
             AddUp({total}, rowsSql, cache);
-    } else if (!FormulaOf(totals.front()->operation).isEmpty()) {
+    } else if (!FormulaOf(totals.front()->operation).IsEmpty()) {
         ShowError(CurrentError::Last().description);
     }
 }
@@ -164,11 +172,12 @@ void AddUp(ColumnTotals& totals, const QString& rowsSql, QueryCache* cache) {
 }
 
 /// Under a sub-table a query counts the rows of the current record only.
-QString WithinSubTable(const QString& formula, const QString& rowsSql) {
+FormulaText WithinSubTable(const FormulaText& formula, const QString& rowsSql) {
     const QString source = GetSqlSourceTable(formula);
     const bool asksTheSame =
         !source.isEmpty() && GetBaseTable(source) == GetBaseTable(GetSqlSourceTable(rowsSql));
-    return asksTheSame ? AppendWhereCondition(formula, GetSqlWhereCondition(rowsSql)) : formula;
+    return asksTheSame ? formula.As(AppendWhereCondition(formula, GetSqlWhereCondition(rowsSql)))
+                       : formula;
 }
 
 Footers FootersOf(const ColumnTotals& totals) {
@@ -229,7 +238,7 @@ Footers FooterQuery::Calculate(QueryCache* cache) const {
     ColumnTotals found = FindTotals(*this);
     AddUp(found, sql, cache);
     for (Total& total : found) {
-        if (total.formula.isEmpty() || place == Place::ManyToMany)
+        if (total.formula.IsEmpty() || place == Place::ManyToMany)
             continue;
         const ViewWithFooters soFar(view, FootersOf(found));
         const FormulaResult result = EvaluateFormula(

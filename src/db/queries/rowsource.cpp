@@ -197,8 +197,7 @@ QVariant SourceRecord::Key() const {
 
 FormulaResult SourceRecord::Evaluate(const QString& formula) const {
     const QString ownRow = Values::HasValue(Key()) ? KeyCondition(DbTable(), Key()) : QString();
-    return EvaluateFormula(formula, DbTable(),
-                           {.view = this, .underUserRules = true, .rowCondition = ownRow});
+    return EvaluateFormula(formula, DbTable(), {.view = this, .rowCondition = ownRow});
 }
 
 RowSource SourceRecord::SubRows(const SourceSubTable& subTable) const {

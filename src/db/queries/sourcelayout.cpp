@@ -71,7 +71,7 @@ SourceLayout SourceLayout::For(const QString& table, const QString& sql) {
     const TableSettings settings = table.isEmpty() ? TableSettings() : TableSettings(table);
     SourceLayout layout{.table = table,
                         .caption = db.GetTableCaption(table, true),
-                        .totals = TotalsFromText(settings.Value(u"Totals"_s))};
+                        .totals = TotalsFromText(settings.Formula(u"Totals"_s))};
     const QString key = KeyFieldOf(table);
     QStringList hidden = GetHiddenQueryColumns(sql);
     if (!table.isEmpty())

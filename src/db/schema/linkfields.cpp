@@ -105,7 +105,7 @@ QString GetSqlLinkField(const QString& sql, const RecordView& view) {
         for (size_t i = where.begin; i < where.end; ++i)
             if (text.IsSymbol(i, u"=") && isField(i + 1))
                 field = text.Value(i + 3);
-        const QString value = GetSourceFieldValue(&view, field, true);
+        const QString value = GetSourceFieldValue(&view, field, {.asLiteral = true});
         if (value.isEmpty())
             continue;
         std::vector<SqlText::Replacement> values;

@@ -4,9 +4,9 @@
 
 #include <QStringList>
 
-ColourRules ColourRulesFromText(const QString& text) {
+ColourRules ColourRulesFromText(const FormulaText& text) {
     ColourRules rules;
-    for (const QString& line : text.split(u'\r')) {
+    for (const QString& line : text.Text().split(u'\r')) {
         if (line.trimmed().isEmpty())
             continue;
         const QString property = line.section(u'|', 0, 0).trimmed();
@@ -15,7 +15,7 @@ ColourRules ColourRulesFromText(const QString& text) {
              .colour = int(qint64(Values::Round(Values::Val(line.section(u'|', 1, 1))))),
              .column = line.section(u'|', 2, 2),
              .op = line.section(u'|', 3, 3),
-             .value = line.section(u'|', 4)});
+             .value = text.As(line.section(u'|', 4))});
     }
     return rules;
 }

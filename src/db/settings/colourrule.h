@@ -1,5 +1,7 @@
 #pragma once
 
+#include "db/settings/formulatext.h"
+
 #include <QString>
 
 #include <vector>
@@ -15,12 +17,12 @@ struct ColourRule {
     int colour = 0;
     QString column;  ///< A caption or a field name.
     QString op;
-    QString value;
+    FormulaText value;
 
     bool operator==(const ColourRule&) const = default;
 };
 using ColourRules = std::vector<ColourRule>;
 
 /// Reads the stored form, which has a line for each rule: "ForeColor|255|Аллергии|<>|".
-ColourRules ColourRulesFromText(const QString& text);
+ColourRules ColourRulesFromText(const FormulaText& text);
 QString ColourRulesToText(const ColourRules& rules);

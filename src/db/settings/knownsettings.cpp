@@ -60,6 +60,16 @@ const KnownSetting catalogue[] = {
     {u"DoNotAskNamesakeFields"_s, Scope::Other},
 };
 
+constexpr QStringView administratorsKeys[] = {
+    u"FieldsPermissions", u"RecordsPermissions",   u"SubTables",
+    u"Triggers",          u"ColorizeRools",        u"Totals",
+    u"LookupsTable",      u"DefaultValue",         u"Formula",
+    u"BackupFileFormula", u"ConditionalVisibility"};
+
+QStringView KeyOf(QStringView name) {
+    return name.sliced(name.lastIndexOf(u'.') + 1);
+}
+
 }  // namespace
 
 std::span<const KnownSetting> KnownSettings() {
@@ -67,11 +77,16 @@ std::span<const KnownSetting> KnownSettings() {
 }
 
 QString DefaultOfSetting(const QString& name) {
-    const QStringView key = QStringView(name).sliced(name.lastIndexOf(u'.') + 1);
-    const auto* setting = std::ranges::find(catalogue, key, &KnownSetting::key);
+    const auto* setting = std::ranges::find(catalogue, KeyOf(name), &KnownSetting::key);
     if (setting == std::end(catalogue))
         return {};
     return setting->kind == Kind::Folder ? GetDefaultFolder(setting->key) : setting->defaultValue;
+}
+
+bool IsForAdministrators(const QString& name) {
+    return std::ranges::any_of(administratorsKeys, [&](QStringView key) {
+        return KeyOf(name).compare(key, Qt::CaseInsensitive) == 0;
+    });
 }
 
 QString GetMachineSetting(const QString& name) {

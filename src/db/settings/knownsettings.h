@@ -32,5 +32,9 @@ std::span<const KnownSetting> KnownSettings();
 /// Returns the default of the setting with this stored name, or an empty text.
 QString DefaultOfSetting(const QString& name);
 
+/// Returns whether only administrators may store the setting with this name. It holds rights, or
+/// formulas and SQL that are run without the rules of whoever works with the table.
+bool IsForAdministrators(const QString& name);
+
 /// Returns a setting of this machine, or its default.
 QString GetMachineSetting(const QString& name);

@@ -4,6 +4,7 @@
 #include "db/host.h"
 #include "db/settings/knownsettings.h"
 #include "db/tables/tables.h"
+#include "db/users/rights.h"
 #include "util/text/patterns.h"
 #include "util/text/quote.h"
 
@@ -31,9 +32,11 @@ bool IsLayoutSetting(const QString& name) {
     return IsLikeAny(name, true, patterns);
 }
 
-void RequireWritableSettings(CDb& db) {
+void RequireRightToWrite(CDb& db, const QStringList& names) {
     if (db.IsReadOnlyReplica())
         throw DbError::ReadOnly(u"Настройки этой реплики изменить нельзя."_s);
+    if (!IsAdministrator() && std::ranges::any_of(names, IsForAdministrators))
+        throw DbError::ChangeDenied();
 }
 
 }  // namespace
@@ -98,6 +101,10 @@ QString CDb::GetDbSetting(const QString& name, const SettingOptions& options) {
     return value.isEmpty() ? defaultValue() : value;
 }
 
+FormulaText CDb::GetFormulaSetting(const QString& name) {
+    return {GetDbSetting(name), IsForAdministrators(name)};
+}
+
 /// A name without its table or user begins with a dot.
 bool CDb::MayStore(const QString& name) const {
     return !name.isEmpty() && !name.startsWith(u'.') &&
@@ -136,7 +143,7 @@ void CDb::StoreOwnSetting(const QString& name, const QString& value) {
     // Of a user's own settings this program's view is the right one.
     if (IsUserSetting(name) && Settings().Value(name) == value)
         return;
-    RequireWritableSettings(*this);
+    RequireRightToWrite(*this, {name});
     const QString nameLiteral = QuoteValue(name);
     const QString valueLiteral = QuoteValue(value);
     // Nobody can add the row between the two statements.
@@ -152,7 +159,7 @@ void CDb::StoreOwnSetting(const QString& name, const QString& value) {
 }
 
 void CDb::DeleteSettings(const QStringList& names) {
-    RequireWritableSettings(*this);
+    RequireRightToWrite(*this, names);
     QStringList literals;
     for (const QString& name : names)
         literals += QuoteValue(name);

@@ -2,6 +2,7 @@
 #include "db/currenterror.h"
 #include "db/dictionary.h"
 #include "db/tables/tables.h"
+#include "db/users/rights.h"
 #include "sql/text/likewildcards.h"
 #include "sql/text/sqlname.h"
 #include "util/machine/regstore.h"
@@ -85,6 +86,9 @@ QString CDb::GetSettingNameByValue(const QString& value, const SettingSearch& se
 }
 
 void CDb::CopyTableSettings(const QString& fromTable, const QString& toTable) {
+    // Formulas are among them, and rights can be.
+    if (!IsAdministrator())
+        throw DbError::ChangeDenied();
     const QString user = QString::number(UserID()) + u'.';
     const auto like = [](const QString& start) { return QuoteValue(EscapeLike(start) + u".%"_s); };
     const auto copy = [&](const QString& from, const QString& to) {

@@ -29,6 +29,10 @@ QString TableSettings::Value(const QString& key, const QString& defaultValue) co
     return value.isEmpty() ? DefaultOfSetting(key) : value;
 }
 
+FormulaText TableSettings::Formula(const QString& key) const {
+    return {Value(key), IsForAdministrators(key)};
+}
+
 QString TableSettings::CommonValue(const QString& key) const {
     const QString value = m_settings.Value(key);
     return value.isEmpty() ? DefaultOfSetting(key) : value;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "db/cdb.h"
+#include "db/settings/formulatext.h"
 
 #include <QString>
 
@@ -17,6 +18,11 @@ public:
     QString Value(const QString& key, const QString& defaultValue = {}) const;
     QString FieldValue(const QString& field, const QString& key) const {
         return Value(field + u'.' + key);
+    }
+    /// The same for a setting whose formulas are run.
+    FormulaText Formula(const QString& key) const;
+    FormulaText FieldFormula(const QString& field, const QString& key) const {
+        return Formula(field + u'.' + key);
     }
     int Number(const QString& key) const;
     bool IsOn(const QString& key) const;

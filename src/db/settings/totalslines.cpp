@@ -18,11 +18,11 @@ const TotalsOperation* TotalsOperation::Find(const QString& name) {
     return found == All().end() ? nullptr : &*found;
 }
 
-TotalsLines TotalsFromText(const QString& text) {
+TotalsLines TotalsFromText(const FormulaText& text) {
     TotalsLines lines;
-    for (const QString& line : text.split(u'\r')) {
+    for (const QString& line : text.Text().split(u'\r')) {
         if (!line.trimmed().isEmpty())
-            lines.push_back({line.section(u'|', 0, 0).trimmed(), line.section(u'|', 1)});
+            lines.push_back({line.section(u'|', 0, 0).trimmed(), text.As(line.section(u'|', 1))});
     }
     return lines;
 }
@@ -30,6 +30,6 @@ TotalsLines TotalsFromText(const QString& text) {
 QString TotalsToText(const TotalsLines& totals) {
     QStringList lines;
     for (const TotalsLine& total : totals)
-        lines += total.column + u'|' + total.operation;
+        lines += total.column + u'|' + total.operation.Text();
     return lines.join(u'\r');
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "db/settings/formulatext.h"
+
 #include <QString>
 
 #include <span>
@@ -22,12 +24,12 @@ struct TotalsOperation {
 struct TotalsLine {
     QString column;  ///< A caption or a field name.
     /// The name of a `TotalsOperation`, such as "Сумма", or "Формула: " followed by an expression.
-    QString operation;
+    FormulaText operation;
 
     bool operator==(const TotalsLine&) const = default;
 };
 using TotalsLines = std::vector<TotalsLine>;
 
 /// Reads the stored form, which has a line for each total: "Цена|Сумма".
-TotalsLines TotalsFromText(const QString& text);
+TotalsLines TotalsFromText(const FormulaText& text);
 QString TotalsToText(const TotalsLines& totals);

@@ -9,14 +9,15 @@ QStringList ShownFieldsFromText(const QString& text) {
     return text.split(betweenNames, Qt::SkipEmptyParts);
 }
 
-VisibilityRules VisibilityRulesFromText(const QString& text) {
+VisibilityRules VisibilityRulesFromText(const FormulaText& text) {
     VisibilityRules rules;
-    for (const QString& line : text.split(text.contains(u'\r') ? u'\r' : u'~')) {
+    const QChar lineEnd = text.Text().contains(u'\r') ? u'\r' : u'~';
+    for (const QString& line : text.Text().split(lineEnd)) {
         const QStringList parts = QString(line).remove(u'\n').split(u'|');
         if (parts.size() >= 4)
             rules.push_back({.field = parts[0],
                              .op = parts[1],
-                             .value = parts[2],
+                             .value = text.As(parts[2]),
                              .shown = ShownFieldsFromText(parts[3])});
     }
     return rules;

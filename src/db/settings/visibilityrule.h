@@ -1,5 +1,7 @@
 #pragma once
 
+#include "db/settings/formulatext.h"
+
 #include <QString>
 #include <QStringList>
 
@@ -9,7 +11,7 @@
 struct VisibilityRule {
     QString field;
     QString op;
-    QString value;
+    FormulaText value;
     QStringList shown;
 
     bool operator==(const VisibilityRule&) const = default;
@@ -19,5 +21,5 @@ using VisibilityRules = std::vector<VisibilityRule>;
 /// Reads field names that are separated by commas or blanks.
 QStringList ShownFieldsFromText(const QString& text);
 /// Reads the stored form, which has a line for each rule: "Kind|=|Поставщик|Name, Phone".
-VisibilityRules VisibilityRulesFromText(const QString& text);
+VisibilityRules VisibilityRulesFromText(const FormulaText& text);
 QString VisibilityRulesToText(const VisibilityRules& rules);

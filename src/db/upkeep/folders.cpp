@@ -44,19 +44,19 @@ QString GetBackupFolder() {
 QString GetBackupFileName() {
     CDb& db = CDb::Instance();
     const QString setting = u"BackupFileFormula"_s;
-    const QString formula = db.GetDbSetting(setting);
+    const FormulaText formula = db.GetFormulaSetting(setting);
     QString name = BackupNameOf(formula);
     if (name.isEmpty())
         return {};
     // The default formula gives the day alone, and databases often share a folder. The limit leaves
     // room for the day within the longest name that a disk allows.
     constexpr int longestStart = 80;
-    if (formula == DefaultOfSetting(setting) && !db.Con().IsOnServer())
+    if (formula.Text() == DefaultOfSetting(setting) && !db.Con().IsOnServer())
         name = QFileInfo(db.DbName()).completeBaseName().left(longestStart) + u' ' + name;
     return IsOnRemoteServer() ? GetBackupFolder() + name : CombinePath(GetBackupFolder(), name);
 }
 
-QString BackupNameOf(const QString& formula) {
+QString BackupNameOf(const FormulaText& formula) {
     const QString value = EvaluateFormula(formula, u"tblSettings"_s).value;
     static const QRegularExpression refused(u"[:*?\"<>|]"_s);
     return CleanFileName(GetFileNameOfPath(value, true).replace(refused, u"_"_s));

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "db/settings/formulatext.h"
+
 #include <QString>
 
 // The folders for this database's backups and documents. These functions neither create them nor
@@ -17,7 +19,7 @@ QString GetBackupFolder();
 /// day.
 QString GetBackupFileName();
 /// Returns the file name that a formula gives now, or an empty text when it gives none.
-QString BackupNameOf(const QString& formula);
+QString BackupNameOf(const FormulaText& formula);
 
 /// The result ends in "/".
 QString GetTemplatesFolder();

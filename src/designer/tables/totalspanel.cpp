@@ -151,7 +151,7 @@ QString TotalsPanel::StoredFormula() const {
     const QString stored = CDb::Instance().GetDbSetting(m_table.Name() + u".Totals"_s);
     for (const TotalsLine& total : TotalsFromText(stored)) {
         if (total.column == Cell(totalledField) && IsFormula(total.operation))
-            return total.operation.sliced(formulaPrefix.size()).trimmed();
+            return total.operation.Text().sliced(formulaPrefix.size()).trimmed();
     }
     return {};
 }

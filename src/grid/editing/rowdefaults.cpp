@@ -23,19 +23,19 @@ using namespace Qt::StringLiterals;
 namespace {
 
 /// Returns the formula when it works with other fields, and otherwise an empty text.
-QString FormulaOverFields(const QString& defaultValue) {
+FormulaText FormulaOverFields(const FormulaText& defaultValue) {
     const QString formula = CutAnyPrefix(defaultValue, false, {u"FORMULA:"_s, u"Формула:"_s});
-    if (formula == defaultValue)
+    if (formula == defaultValue.Text())
         return {};
     const bool isSelect = formula.contains(u"SELECT", Qt::CaseInsensitive);
     const bool works =
         isSelect ? SqlText(formula).HasTotal() : formula.contains(u'[') && formula.contains(u']');
-    return works ? formula.trimmed() : QString();
+    return works ? defaultValue.As(formula.trimmed()) : FormulaText();
 }
 
 /// Throws when the database is locked: the formula would give nothing then, and the row would be
 /// saved with an outdated number.
-QString Evaluate(const QString& formula, const RecordView& view) {
+QString Evaluate(const FormulaText& formula, const RecordView& view) {
     const ReadLock lock(CDb::Instance().Con());
     return EvaluateFormula(formula, view.DbTable(), {.view = &view}).value;
 }
@@ -61,10 +61,10 @@ bool IsBlank(const Field& field) {
 
 std::optional<QString> RecalculateDefault(const ViewField& field, const TableSettings& settings,
                                           const RecordView& view) {
-    const QString stored = settings.FieldValue(field.dataField, u"DefaultValue"_s);
+    const FormulaText stored = settings.FieldFormula(field.dataField, u"DefaultValue"_s);
     const QString now = Values::ToText(field.value);
-    const QString formula = FormulaOverFields(stored);
-    if (formula.isEmpty() || !IsNumericFieldType(field.type))
+    const FormulaText formula = FormulaOverFields(stored);
+    if (formula.IsEmpty() || !IsNumericFieldType(field.type))
         return QString();
     const QString value = Evaluate(formula, view);
     if (value.isEmpty() || (!now.isEmpty() && TextToDouble(value) == TextToDouble(now)))
@@ -99,7 +99,7 @@ void RowDefaults::FollowFields() {
         return;
     for (const GridColumn* column : m_grid->ColumnsInOrder()) {
         Field* field = FieldWithDefault(*column);
-        if (field && !FormulaOverFields(DefaultOf(*column)).isEmpty() &&
+        if (field && !FormulaOverFields(DefaultOf(*column)).IsEmpty() &&
             (HoldsDefault(*field) || AwaitsDefault(*field)))
             Fill(*column, *field);
     }
@@ -130,15 +130,15 @@ bool RowDefaults::ConfirmFormulas() {
     });
 }
 
-QString RowDefaults::DefaultOf(const GridColumn& column) const {
-    return m_settings->FieldValue(column.DataField(), u"DefaultValue"_s);
+FormulaText RowDefaults::DefaultOf(const GridColumn& column) const {
+    return m_settings->FieldFormula(column.DataField(), u"DefaultValue"_s);
 }
 
 Field* RowDefaults::FieldWithDefault(const GridColumn& column) const {
     Recordset* rows = m_view->Rows();
     const QString name = column.DataField();
     if (!rows || rows->EditMode() == Recordset::NoEdit || rows->FieldIndex(name) < 0 ||
-        name == u"ID" || IsCalcField(name) || DefaultOf(column).isEmpty())
+        name == u"ID" || IsCalcField(name) || DefaultOf(column).IsEmpty())
         return nullptr;
     return rows->Fields(name).Writable() ? &rows->Fields(name) : nullptr;
 }
@@ -168,8 +168,8 @@ void RowDefaults::Fill(const GridColumn& column, Field& field) {
 
 bool RowDefaults::ConfirmFormula(GridColumn& column, bool mayCancel) {
     const Field* field = FieldWithDefault(column);
-    const QString formula = field ? FormulaOverFields(DefaultOf(column)) : QString();
-    if (formula.isEmpty() || !IsNumericFieldType(field->Type()))
+    const FormulaText formula = field ? FormulaOverFields(DefaultOf(column)) : FormulaText();
+    if (formula.IsEmpty() || !IsNumericFieldType(field->Type()))
         return true;
     const QString name = field->Name();
     const QString value = Evaluate(formula, *m_view);

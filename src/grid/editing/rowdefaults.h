@@ -1,6 +1,7 @@
 #pragma once
 
 #include "db/recordview.h"
+#include "db/settings/formulatext.h"
 
 #include <QHash>
 #include <QStringList>
@@ -44,7 +45,7 @@ public:
     void ForgetAnswers() { m_declined.clear(); }
 
 private:
-    QString DefaultOf(const GridColumn& column) const;
+    FormulaText DefaultOf(const GridColumn& column) const;
     /// Returns null when the column has no default, or no field of the table behind it.
     Field* FieldWithDefault(const GridColumn& column) const;
     bool HoldsDefault(const Field& field) const;

@@ -171,7 +171,9 @@ CaptionRow::Count MyGrid::Private::CountText() const {
 }
 
 void MyGrid::Private::ShowTotalsOfAll() {
-    const auto isFormula = [](const auto& total) { return total.operation.contains(u"FORMULA"); };
+    const auto isFormula = [](const auto& total) {
+        return total.operation.Text().contains(u"FORMULA");
+    };
     // A pick list opens fast.
     if (!m_table.chooseMode || std::ranges::none_of(m_totals, isFormula))
         ShowTotals(&sums);

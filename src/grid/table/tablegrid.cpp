@@ -65,8 +65,8 @@ void TableGrid::ApplyLooks() {
                                                                : GridControl::RaisedCellMarquee);
     m_grid->SetTipDelay(TextToLong(settings.CommonValue(u"CellTipsDelay"_s)));
     m_editInForm = settings.EditsInForm();
-    m_colourRules = ColourRulesFromText(settings.Value(u"ColorizeRools"_s));
-    m_totals = TotalsFromText(settings.Value(u"Totals"_s));
+    m_colourRules = ColourRulesFromText(settings.Formula(u"ColorizeRools"_s));
+    m_totals = TotalsFromText(settings.Formula(u"Totals"_s));
 }
 
 void TableGrid::SetToolbar(const QString& text) {

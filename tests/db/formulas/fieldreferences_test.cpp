@@ -178,3 +178,23 @@ TEST_F(References, AreCheckedBeforeAFormulaIsStored) {
     ASSERT_EQ(told.boxes.size(), 2);
     EXPECT_EQ(told.boxes[1], u"Таблица 'tblGone' в базе данных не найдена!");
 }
+
+// The record on screen holds the values of hidden fields too.
+TEST_F(References, OfATypedFormulaFindNoHiddenField) {
+    for (const QString& formula :
+         {u"[tblVisits].[Notes]"_s, u"[tblVisits].[Notes] & '!'"_s, u"[Notes] & '!'"_s,
+          u"<Notes> & '!'"_s, u"<tblVisits>.<Notes> & '!'"_s}) {
+        SCOPED_TRACE(formula.toStdString());
+        db.SetNoUser();
+        Set(u"tblMain.City.DefaultValue"_s, formula);
+        db.SetUser({.id = 7, .role = CDb::userRole.toString()});
+        db.SetPermissions({.fields = {{u"tblVisits"_s, u"Notes"_s, Permission::Hidden}}});
+        const FormulaText stored = db.GetFormulaSetting(u"tblMain.City.DefaultValue"_s);
+        const auto valueOf = [](const FormulaText& text) {
+            return EvaluateFormula(text, u"tblVisits"_s).value;
+        };
+        EXPECT_TRUE(valueOf(stored).startsWith(u"строка"));
+        EXPECT_FALSE(valueOf(formula).contains(u"строка"));
+        db.SetPermissions({});
+    }
+}

@@ -1,3 +1,6 @@
+#include "db/queries/visiblerows.h"
+
+#include "db/formulas/formulas.h"
 #include "db/messagelog.h"
 #include "db/practice.h"
 #include "db/queries/levelfield.h"
@@ -74,11 +77,37 @@ TEST_F(VisibleRows, EveryQueryForATableAddsTheRulesAndDropsAHiddenSort) {
     EXPECT_EQ(Cells(LookupSource{.table = view, .field = u"City"_s}.Sql({})), QString());
 }
 
-TEST_F(VisibleRows, ASubTableObeysTheRulesOfItsViewAndOfItsTable) {
+// Adding a rule for the view must not show again what the one for its table hides.
+TEST_F(VisibleRows, ObeyTheRulesOfTheirViewAndOfItsTable) {
     db.SetPermissions(
         PermissionRules::FromText({}, u"tblMain|ID|=|3|NO\rqdfMain|Name|=|Анна|NO"_s));
-    const SubTableQuery query{.table = view, .boundField = u"Paid"_s, .value = u"0"_s};
-    EXPECT_EQ(Cells(query.Sql(), name), u"Борис");
+    for (const QString& sql :
+         {ViewQuery{.table = view}.Sql(),
+          SubTableQuery{.table = view, .boundField = u"Paid"_s, .value = u"0"_s}.Sql(),
+          LookupSource{.table = view}.Sql({}), WithUserRules(u"SELECT * FROM tblMain"_s)})
+        EXPECT_EQ(Cells(sql, name), u"Борис") << sql.toStdString();
+}
+
+TEST_F(VisibleRows, OnlyAnAdministratorsFormulaReadsWhatIsHidden) {
+    const struct {
+        QString formula;
+        QString typed;
+        QString stored;
+    } cases[] = {
+        {u"SELECT MAX(City) FROM tblMain"_s, {}, u"Тверь"_s},
+        {u"(SELECT 1000 + Asc(MAX(City)) FROM tblMain)"_s, {}, u"1210"_s},
+        {u"SELECT COUNT(1) FROM qdfMain"_s, u"2"_s, u"3"_s},
+        {u"1 + (SELECT COUNT(1) FROM (SELECT ID FROM tblMain) AS m)"_s, u"3"_s, u"4"_s},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.formula.toStdString());
+        db.SetNoUser();
+        Set(u"tblVisits.Notes.DefaultValue"_s, each.formula);
+        db.SetUser({.id = 7, .role = u"Врач"_s});
+        const FormulaText stored = db.GetFormulaSetting(u"tblVisits.Notes.DefaultValue"_s);
+        EXPECT_EQ(EvaluateFormula(each.formula, u"tblVisits"_s).value, each.typed);
+        EXPECT_EQ(EvaluateFormula(stored, u"tblVisits"_s).value, each.stored);
+    }
 }
 
 TEST_F(VisibleRows, AnEmptyLinkFindsNoRowsThatBelongToNobody) {

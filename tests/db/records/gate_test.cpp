@@ -5,6 +5,7 @@
 #include "db/records/recorddeletion.h"
 #include "db/records/recordlinks.h"
 #include "db/records/saverecord.h"
+#include "db/settings/reportsettings.h"
 
 #include <functional>
 
@@ -83,6 +84,23 @@ std::vector<Operation> Operations() {
          }},
         {"DeleteAllRecords", "YNYNNN",
          [](const Situation& s) { Require(CDb::Instance().DeleteAllRecords(s.table).succeeded); }},
+        // Settings that only administrators store.
+        {"own rights", "NNNNNN",
+         [](const Situation&) { CDb::Instance().StoreSetting(u"7.FieldsPermissions"_s, u"x"_s); }},
+        {"own rights as bookkeeping", "NNNNNN",
+         [](const Situation&) {
+             CDb::Instance().StoreOwnSetting(u"7.recordspermissions"_s, u"x"_s);
+         }},
+        {"own rights taken away", "NNNNNN",
+         [](const Situation&) {
+             Require(CDb::Instance().DeleteDbSetting(u"7.RecordsPermissions"_s));
+         }},
+        {"own rights from another's", "NNNNNN",
+         [](const Situation&) { CDb::Instance().CopyTableSettings(u"8"_s, u"7"_s); }},
+        {"a formula without rights", "NNNNNN",
+         [](const Situation& s) { CDb::Instance().StoreSetting(s.table + u".Totals"_s, u"x"_s); }},
+        {"a stored report", "NNNNNN",
+         [](const Situation&) { DeleteReportSettings({u"Report1"_s}); }},
     };
 }
 
@@ -93,6 +111,8 @@ struct Gate : Practice {
         RecordLinks{u"tblMain"_s, u"ID"_s, 1, u"tblVisits"_s, u"ID"_s}.Add({1});
         Set(u"tblMain.City.DefaultValue"_s, u"Тверь"_s);
         Set(u"tblUsers.UserName.DefaultValue"_s, u"Новичок"_s);
+        Set(u"7.RecordsPermissions"_s, u"tblMain|ID|=|1|NO"_s);
+        Set(u"Report1"_s, u"Выручка"_s);
     }
     ~Gate() override { db.SetPermissions({}); }
 

@@ -50,7 +50,7 @@ TEST_F(SettingSearchTest, FindsTheFieldOfACaption) {
 }
 
 TEST_F(SettingSearchTest, CopiesTheSettingsOfATableAndOfNoOther) {
-    db.SetUser({.id = 5});
+    db.SetUser({.id = 5, .role = CDb::administratorRole.toString()});
     Store({u"tblA_B.SubTables"_s, u"tblA_B.City.Caption"_s, u"5.tblA_B.GridColWidth"_s,
            u"6.tblA_B.GridColWidth"_s, u"tblAxB.Totals"_s, u"qdfA_B.Old"_s, u"qdfAxB.Old"_s,
            u"5.qdfA_B.GridColWidth"_s},

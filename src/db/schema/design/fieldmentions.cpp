@@ -127,16 +127,23 @@ QString ChangeFilters(Setting& s) {
     }));
 }
 
+/// Returns whether the rule can't be kept.
+bool ChangeFormula(const Setting& s, FormulaText& formula) {
+    QString text = formula;
+    const bool isLost = s.change.Formula(s.Table(), text);
+    formula = formula.As(text);
+    return isLost;
+}
+
 QString ChangeTotals(Setting& s) {
     return TotalsToText(Kept(TotalsFromText(s.value), [&](TotalsLine& total) {
-        return s.change.Column(s.Table(), total.column) ||
-               s.change.Formula(s.Table(), total.operation);
+        return s.change.Column(s.Table(), total.column) || ChangeFormula(s, total.operation);
     }));
 }
 
 QString ChangeColourRules(Setting& s) {
     return ColourRulesToText(Kept(ColourRulesFromText(s.value), [&](ColourRule& rule) {
-        return s.change.Column(s.Table(), rule.column) || s.change.Formula(s.Table(), rule.value);
+        return s.change.Column(s.Table(), rule.column) || ChangeFormula(s, rule.value);
     }));
 }
 

@@ -192,7 +192,10 @@ TEST_F(RowsBelow, ShowAboveWhatTheirTriggersDid) {
 
 TEST_F(RowsBelow, AreChangedByThoseWhoMay) {
     const auto open = [&](const QString& definition) {
-        db.StoreOwnSetting(u"qdfMain.SubTables"_s, definition);
+        const CDb::User user = db.SignedIn();
+        db.SetNoUser();
+        db.StoreSetting(u"qdfMain.SubTables"_s, definition);
+        db.SetUser(user);
         Open(u"qdfMain"_s);
         return Enabled();
     };

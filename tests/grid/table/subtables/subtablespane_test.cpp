@@ -139,7 +139,6 @@ TEST_F(SubTables, ShareTheirLinksFromBothSides) {
 
 TEST_F(SubTables, NeverShowWhatIsHidden) {
     db.Con().Execute(u"CREATE VIEW qdfVisits AS SELECT ID, MainID FROM tblVisits"_s);
-    db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
     const RecordPermissionRule ofTable{u"tblVisits"_s, u"Price"_s, u"="_s, u"10"_s,
                                        Permission::Hidden};
     const RecordPermissionRule ofView{u"qdfVisits"_s, u"ID"_s, u"="_s, u"1"_s, Permission::Hidden};
@@ -153,10 +152,12 @@ TEST_F(SubTables, NeverShowWhatIsHidden) {
         {u"qdfVisits"_s, {ofTable, ofView}, u"3"_s},
     };
     for (const auto& each : cases) {
-        db.SetPermissions({.records = each.rules});
-        Set(u"7.qdfMain.%1.GridSort"_s.arg(each.table), u"Notes"_s);
         grid.CloseGrid();
+        db.SetNoUser();
+        Set(u"7.qdfMain.%1.GridSort"_s.arg(each.table), u"Notes"_s);
         Set(u"qdfMain.SubTables"_s, each.table + u"|Один-ко-многим|MainID|=|ID|OR 1 = 1|0"_s);
+        db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
+        db.SetPermissions({.records = each.rules});
         grid.OpenGrid();
         EXPECT_EQ(Shown(u"ID"_s), each.shown) << each.table.toStdString();
     }
