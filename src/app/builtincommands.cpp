@@ -57,7 +57,7 @@ void OpenReport(const CommandCall& call) {
 }
 
 void OpenFile(const CommandCall& call) {
-    OpenFileInShell(call.parameter, {.messageTitle = u"Запуск файла"_s, .seconds = 2});
+    RunStoredCommand(call.parameter, {.messageTitle = u"Запуск файла"_s, .seconds = 2});
 }
 
 }  // namespace
