@@ -30,13 +30,26 @@ namespace {
 
 // Settings of tables and fields that are gone.
 
-void DeleteSettingsOf(const QString& owner) {
-    const QString start = owner + u'.';
+/// Each owner is a table, or a field as "table.field".
+void DeleteSettingsOf(const QStringList& owners) {
+    if (owners.isEmpty())
+        return;
     CDb& db = CDb::Instance();
-    db.Con().Execute(u"DELETE FROM tblSettings WHERE LEFT(SettingName, %1) = %2"_s.arg(
-        QString::number(start.size()), QuoteValue(start)));
+    Transaction transaction(db.Con());
+    for (const QString& owner : owners) {
+        const QString start = owner + u'.';
+        db.Con().Execute(u"DELETE FROM tblSettings WHERE LEFT(SettingName, %1) = %2"_s.arg(
+            QString::number(start.size()), QuoteValue(start)));
+    }
+    transaction.Commit();
     db.RefreshDictionary();
 }
+
+/// What has settings but no longer exists.
+struct Orphans {
+    QStringList fields;  ///< As "table.field".
+    QStringList tables;
+};
 
 /// What settings "table.field.property" name, by table.
 KeyedList<QStringList> FieldsWithSettings() {
@@ -54,7 +67,7 @@ KeyedList<QStringList> FieldsWithSettings() {
 
 /// A table and its view share their settings: what either of them has keeps its own.
 void CheckSettingsOf(const QString& table, const QStringList& fieldsWithSettings,
-                     const KeyedList<>& objects) {
+                     const KeyedList<>& objects, Orphans& orphans) {
     static const QStringList notFields = {u"*_*"_s, u"tbl*"_s, u"qdf*"_s};
     // A view that is missing can be made anew, from the formulas among its settings.
     if (table.startsWith(u"qdf") && !objects.Contains(table))
@@ -74,22 +87,37 @@ void CheckSettingsOf(const QString& table, const QStringList& fieldsWithSettings
     if (exists) {
         for (const QString& field : fieldsWithSettings)
             if (!present.contains(field, Qt::CaseInsensitive) && !IsLikeAny(field, true, notFields))
-                DeleteSettingsOf(table + u'.' + field);
-        return;
+                orphans.fields += table + u'.' + field;
+    } else {
+        orphans.tables += table;
     }
+}
+
+/// Asks once for all tables, since a damaged or foreign database can name thousands.
+void OfferToDeleteSettingsOf(const QStringList& missing) {
+    constexpr qsizetype mostNamed = 10;
     const QString question =
-        u"Таблица \"%1\" в базе данных не существует, однако для нее имеются настройки в "
-        u"\"tblSettings\". Удалить их?"_s.arg(table);
+        missing.size() == 1
+            ? u"Таблица \"%1\" в базе данных не существует, однако для нее имеются настройки в "
+              u"\"tblSettings\". Удалить их?"_s.arg(missing.first())
+            : u"В базе данных не существует таблиц, для которых имеются настройки в "
+              u"\"tblSettings\": %1.\n\n%2%3\n\nУдалить эти настройки?"_s.arg(missing.size())
+                  .arg(missing.first(std::min(missing.size(), mostNamed)).join(u'\n'),
+                       missing.size() > mostNamed ? u"\n..."_s : QString());
     if (Messages::Installed().AskYesNo(question, u"Сообщение администратору"_s))
-        DeleteSettingsOf(table);
+        DeleteSettingsOf(missing);
 }
 
 void CheckSettings(const std::vector<CatalogueTable>& tables) {
     KeyedList<> objects;
     for (const CatalogueTable& table : tables)
         objects.Add(table.name, {});
+    Orphans orphans;
     for (const auto& [table, fields] : FieldsWithSettings())
-        Step([&] { CheckSettingsOf(table, fields, objects); });
+        Step([&] { CheckSettingsOf(table, fields, objects, orphans); });
+    Step([&] { DeleteSettingsOf(orphans.fields); });
+    if (!orphans.tables.isEmpty())
+        Step([&] { OfferToDeleteSettingsOf(orphans.tables); });
 }
 
 // Columns of tables.

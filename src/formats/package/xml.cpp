@@ -17,10 +17,30 @@ bool IsAllowed(char16_t unit) {
                         : unit == u'\t' || unit == u'\n' || unit == u'\r';
 }
 
+/// Removing an element takes some of the stack for each level below it.
+bool IsTooDeep(pugi::xml_node root) {
+    constexpr int deepest = 2000;
+    int depth = 0;
+    for (pugi::xml_node node = root.first_child(); node;) {
+        if (node.first_child()) {
+            node = node.first_child();
+            if (++depth > deepest)
+                return true;
+            continue;
+        }
+        for (; node != root && !node.next_sibling(); --depth)
+            node = node.parent();
+        node = node == root ? pugi::xml_node() : node.next_sibling();
+    }
+    return false;
+}
+
 }  // namespace
 
 bool Parse(pugi::xml_document& document, QByteArrayView bytes) {
-    if (!document.load_buffer(bytes.data(), bytes.size(), pugi::parse_full | pugi::parse_ws_pcdata))
+    if (!document.load_buffer(bytes.data(), bytes.size(),
+                              pugi::parse_full | pugi::parse_ws_pcdata) ||
+        IsTooDeep(document))
         return false;
     // Whatever the part was read in, it is written as UTF-8.
     if (document.first_child().type() == pugi::node_declaration)

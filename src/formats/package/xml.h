@@ -14,7 +14,8 @@ namespace Xml {
 inline constexpr char RelationshipsUri[] =
     "http://schemas.openxmlformats.org/officeDocument/2006/relationships";
 
-/// Keeps everything, runs of one blank too. Returns false when the bytes are not XML.
+/// Keeps everything, runs of one blank too. Returns false when the bytes are not XML, or when their
+/// elements are nested deeper than in any document.
 [[nodiscard]] bool Parse(pugi::xml_document& document, QByteArrayView bytes);
 /// Returns the node as UTF-8, without added line breaks or indentation.
 QByteArray Serialize(pugi::xml_node node);

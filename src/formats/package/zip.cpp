@@ -2,6 +2,7 @@
 
 #include "util/files/fileerror.h"
 
+#include <algorithm>
 #include <memory>
 #include <zip.h>
 
@@ -9,8 +10,11 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// A small archive can unpack to more than the memory holds.
 constexpr zip_uint64_t MaxUnpackedBytes = 1 << 30;
+/// A small archive can unpack to more than the memory holds: a thousand times its size. Documents
+/// reach thirty times, and repeated tables a hundred.
+constexpr zip_uint64_t TightestPacking = 200;
+constexpr zip_uint64_t BytesPackedAnyhow = 16 << 20;
 /// The default level takes three times as long for a few percent.
 constexpr int DeflateLevel = 3;
 
@@ -74,11 +78,15 @@ std::optional<std::vector<ZipEntry>> ReadZip(const QByteArray& bytes) {
     if (!archive)
         return {};
     std::vector<ZipEntry> entries;
-    zip_uint64_t room = MaxUnpackedBytes;
+    zip_uint64_t room = std::min<zip_uint64_t>(MaxUnpackedBytes,
+                                               BytesPackedAnyhow + bytes.size() * TightestPacking);
     for (zip_int64_t index = 0; index < zip_get_num_entries(archive.get(), 0); ++index) {
         zip_stat_t entry;
-        if (zip_stat_index(archive.get(), index, 0, &entry) != 0 || entry.size > room)
+        if (zip_stat_index(archive.get(), index, 0, &entry) != 0)
             return {};
+        if (entry.size > room)
+            throw FileError(
+                u"Документ не открыт: в распакованном виде он занял бы слишком много памяти."_s);
         room -= entry.size;
         const QString name = QString::fromUtf8(entry.name);
         if (name.endsWith(u'/'))

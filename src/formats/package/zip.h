@@ -13,7 +13,9 @@ struct ZipEntry {
     qint64 originalIndex = -1;
 };
 
-/// Returns the files of an archive, or nothing when it is damaged, encrypted or absurdly large.
+/// Returns the files of an archive, or nothing when it is damaged or encrypted. Throws FileError
+/// when it is so large, or packed so much tighter than any document, that it was made to fill the
+/// memory.
 std::optional<std::vector<ZipEntry>> ReadZip(const QByteArray& archive);
 
 /// Returns an archive of the entries. Those with an `originalIndex` are copied from `original`

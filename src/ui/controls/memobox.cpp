@@ -1,6 +1,14 @@
 #include "ui/controls/memobox.h"
 
+#include <QRegularExpression>
+
 using namespace Qt::StringLiterals;
+
+QTextOption::WrapMode WrapModeFor(const QString& text) {
+    static const QRegularExpression hugeWord(u"(?<!\\S)\\S{1000}"_s);
+    return text.contains(hugeWord) ? QTextOption::WrapAnywhere
+                                   : QTextOption::WrapAtWordBoundaryOrAnywhere;
+}
 
 MemoBox::MemoBox(QWidget* parent) : QPlainTextEdit(parent) {
     setTabChangesFocus(true);
@@ -11,6 +19,12 @@ QString MemoBox::Text() const {
 }
 
 void MemoBox::SetText(const QString& text) {
-    if (text != Text())
-        setPlainText(text);
+    if (text == Text())
+        return;
+    const QTextOption::WrapMode mode = WrapModeFor(text);
+    // No huge word may be in the box while the mode is the other one.
+    if (mode == QTextOption::WrapAnywhere)
+        setWordWrapMode(mode);
+    setPlainText(text);
+    setWordWrapMode(mode);
 }

@@ -1,16 +1,30 @@
 #include "grid/boxes/editors/textviewer.h"
 
 #include "db/records/confidential.h"
+#include "ui/controls/memobox.h"
 #include "ui/grid/valueitems.h"
 #include "util/values/format.h"
 
 #include <QHash>
-#include <QRegularExpression>
 #include <QTextEdit>
 
 #include <cmath>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+/// A layout measures the whole text for every width that it tries. So of a huge one only the
+/// beginning is shown, and the user is told where the rest is.
+QString Beginning(const QString& text) {
+    constexpr qsizetype longest = 100'000;
+    return text.size() <= longest
+               ? text
+               : text.first(longest) +
+                     u"…\n\n[Показано начало. Весь текст откроется в карточке записи.]"_s;
+}
+
+}  // namespace
 
 class GrowingText : public QTextEdit {
 public:
@@ -27,13 +41,11 @@ public:
     }
 
     void SetValue(const QString& text) {
-        // Qt looks for the end of a word anew on every line, which takes minutes in a huge one.
-        static const QRegularExpression hugeWord(u"(?<!\\S)\\S{1000}"_s);
+        const QString shown = Beginning(text);
         clear();
         m_heights.clear();
-        setWordWrapMode(text.contains(hugeWord) ? QTextOption::WrapAnywhere
-                                                : QTextOption::WrapAtWordBoundaryOrAnywhere);
-        setPlainText(text);
+        setWordWrapMode(WrapModeFor(shown));
+        setPlainText(shown);
     }
 
     int heightForWidth(int width) const override {
@@ -61,13 +73,12 @@ QWidget& TextViewer::Control() const {
 }
 
 void TextViewer::Show(const QVariant& value) {
-    if (m_field.confidential)
-        m_text->SetValue(maskedValue);
-    else
-        m_text->SetValue(m_field.format.isEmpty() ? CellText(value)
-                                                  : Values::Format(value, m_field.format));
+    m_value = m_field.confidential       ? maskedValue
+              : m_field.format.isEmpty() ? CellText(value)
+                                         : Values::Format(value, m_field.format);
+    m_text->SetValue(m_value);
 }
 
 QVariant TextViewer::Value() const {
-    return m_text->toPlainText();
+    return m_value;
 }

@@ -18,4 +18,5 @@ public:
 
 private:
     GrowingText* const m_text;
+    QString m_value;
 };

@@ -10,6 +10,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr qsizetype mostLettersDrawn = 20'000;
+
 QStringList BreakText(const QPainter& painter, int width, QString text, int lines) {
     text.replace(u"\r\n"_s, u"\n"_s).replace(u'\r', u'\n').replace(u'\n', QChar::LineSeparator);
     QTextLayout layout(text, painter.font(), painter.device());
@@ -37,8 +39,10 @@ QString WithoutBreaks(QString text) {
 
 }  // namespace
 
-void DrawText(QPainter& painter, const QRect& rect, Qt::Alignment alignment, const QString& text,
+void DrawText(QPainter& painter, const QRect& rect, Qt::Alignment alignment, const QString& whole,
               int lines) {
+    // Qt would measure even what has no room on any screen or page.
+    const QString text = whole.left(mostLettersDrawn);
     const QFontMetrics metrics = painter.fontMetrics();
     const int height = metrics.lineSpacing();
     const int fitting = std::clamp(rect.height() / height, 1, std::max(lines, 1));
