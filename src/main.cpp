@@ -4,6 +4,7 @@
 #include "app/exitapp.h"
 #include "app/gridhost.h"
 #include "app/programhost.h"
+#include "app/programpatience.h"
 #include "app/startapp.h"
 #include "app/testdrive.h"
 #include "ui/services/keyring.h"
@@ -23,6 +24,8 @@ int main(int argc, char** argv) {
     Host::Install(&host);
     ProgramOpeningScreen screen;
     OpeningScreen::Install(&screen);
+    ProgramPatience patience;
+    Patience::Install(&patience);
     InstallCommands(BuiltInCommands());
     InstallGridWindows(BuiltInGridWindows());
     ProgramGridHost gridHost;

@@ -5,6 +5,7 @@
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/schema/indexes.h"
+#include "ui/windows/busyinput.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/product.h"
 #include "util/text/parts.h"
@@ -94,6 +95,9 @@ void ShowErrorMessage(const QString& place, const std::exception& exception,
         if (report.quiet)
             return TellQuietly(text + CommandOf(error));
         last.text = text;
+        // He knows, and a box would be in the way.
+        if (error.kind == DbError::Kind::Stopped && BusyInput::IsClosing())
+            return;
         if (error.kind == DbError::Kind::Duplicate)
             TellDuplicate(error);
         else if (error.kind == DbError::Kind::Locked)
@@ -101,6 +105,8 @@ void ShowErrorMessage(const QString& place, const std::exception& exception,
             Messages::Installed().ShowMessage(
                 error.description + u"\n\nПовторите действие через несколько секунд."_s,
                 Messages::Icon::Warning);
+        else if (error.kind == DbError::Kind::Stopped)
+            Messages::Installed().ShowMessage(error.description, Messages::Icon::Warning);
         else
             TellFailure(text + CommandOf(error), error, report.suffix);
         last.closed.start();

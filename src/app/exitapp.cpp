@@ -7,6 +7,7 @@
 #include "db/currenterror.h"
 #include "ui/windows/formposition.h"
 #include "ui/windows/loadedwindows.h"
+#include "ui/windows/runlater.h"
 #include "util/files/tempfiles.h"
 
 #include <QApplication>
@@ -89,7 +90,7 @@ void ExitApp(bool maintenance) {
     if (program.IsEnding())
         return;
     program.phase = Program::Phase::Ending;
-    QTimer::singleShot(0, qApp, [=] { EndWhenIdle(maintenance); });
+    RunLater(qApp, [=] { EndWhenIdle(maintenance); });
 }
 
 void ExitOnRequestOfSystem() {
@@ -104,6 +105,11 @@ void ExitOnRequestOfSystem() {
             std::signal(signal, OnSignal);
     }
     QObject::connect(qApp, &QGuiApplication::commitDataRequest, EndAtOnce);
+}
+
+bool IsAskedToEnd() {
+    char byte = 0;
+    return recv(signalled[1], &byte, 1, MSG_PEEK | MSG_DONTWAIT) > 0;
 }
 
 void FinishExit() {

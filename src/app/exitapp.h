@@ -10,6 +10,8 @@ void ExitApp(bool maintenance);
 /// Makes Ctrl+C, a termination signal and the end of the desktop session shut the program down
 /// cleanly: open message boxes are cancelled, and there are no questions and no maintenance.
 void ExitOnRequestOfSystem();
+/// Returns whether a signal has asked the program to end, even while no event can be delivered.
+bool IsAskedToEnd();
 
 /// Closes whatever is still open when the event loop has ended without `ExitApp`.
 void FinishExit();

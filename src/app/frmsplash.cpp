@@ -5,6 +5,7 @@
 #include "ui/looks/colours.h"
 #include "ui/looks/fonts.h"
 #include "ui/looks/twips.h"
+#include "ui/windows/busyinput.h"
 #include "ui/windows/loadedwindows.h"
 #include "ui/windows/wait.h"
 #include "util/product.h"
@@ -95,4 +96,14 @@ void ShowSplashStep(const QString& text) {
         return;
     TheForm<frmSplash>().lblStatus->setText(text);
     Pause(0);
+}
+
+QString ReplaceSplashStep(const QString& text) {
+    if (!IsFormLoaded(u"frmSplash"_s, true))
+        return {};
+    QLabel& label = *TheForm<frmSplash>().lblStatus;
+    const QString before = label.text();
+    label.setText(text);
+    BusyInput::Paint(label);
+    return before;
 }

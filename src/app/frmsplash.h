@@ -19,3 +19,5 @@ protected:
 
 /// Shows the text and returns once it has been painted.
 void ShowSplashStep(const QString& text);
+/// Paints the text without letting any other event run. Returns the previous one.
+QString ReplaceSplashStep(const QString& text);

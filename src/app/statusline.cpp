@@ -7,6 +7,7 @@
 #include "db/replicas/replicas.h"
 #include "ui/looks/icons.h"
 #include "ui/looks/twips.h"
+#include "ui/windows/busyinput.h"
 #include "ui/windows/loadedwindows.h"
 #include "ui/windows/pointer.h"
 #include "ui/windows/wait.h"
@@ -130,6 +131,16 @@ void ShowStatus(const QString& text, double seconds) {
     panel.repaint();
     if (seconds > 0)
         Pause(seconds);
+}
+
+QString ReplaceStatus(const QString& text) {
+    if (!IsFormLoaded(u"frmMain"_s))
+        return {};
+    StatusPanel& panel = PanelOf(u"Main");
+    const QString before = panel.Text();
+    panel.SetText(text);
+    BusyInput::Paint(panel);
+    return before;
 }
 
 void ShowNotice(const QString& text, double seconds, bool blink) {

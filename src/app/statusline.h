@@ -16,6 +16,8 @@ void RefreshStatusBarPanels();
 /// means work in progress and shows the hourglass until "Готово". "Останавливаем..." is replaced
 /// only by a text that begins with "Остановлено".
 void ShowStatus(const QString& text, double seconds = 0);
+/// Paints the text without letting any other event run. Returns the previous one.
+QString ReplaceStatus(const QString& text);
 /// Shows the text and returns at once. After `seconds` it is replaced by "Готово".
 void ShowNotice(const QString& text, double seconds, bool blink = false);
 /// An empty `tip` keeps the panel's present one.

@@ -39,8 +39,8 @@ public:
     virtual void Rollback(Level level) = 0;
     /// Returns whether the engine has rolled back the open transaction by itself, after a failure.
     virtual bool LostTransaction() const = 0;
-    /// Returns a sentence about that failure, or an empty text.
-    virtual QString LossReason() const { return {}; }
+    /// Returns the error for all further statements of that transaction.
+    virtual DbError LossError() const { return DbError::TransactionLost(); }
 
     /// Called when a `ReadLock` begins and ends. These can be nested. An engine that needs no lock
     /// for reading does nothing.

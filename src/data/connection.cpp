@@ -5,6 +5,7 @@
 #include "data/dbfile.h"
 #include "data/file/filebackend.h"
 #include "data/odbc/serverbackend.h"
+#include "data/patience.h"
 
 using namespace Qt::StringLiterals;
 
@@ -103,10 +104,10 @@ Backend& Connection::GetBackend() const {
     // After a failure such as a full disk, the engine rolls back by itself. The next statements of
     // the transaction would then be saved one by one, without the earlier ones.
     if (InTransaction() && m_backend->LostTransaction())
-        throw DbError(DbError::Kind::Other,
-                      u"%1 Из-за сбоя при записи все изменения этой операции отменены."_s
-                          .arg(m_backend->LossReason())
-                          .trimmed());
+        throw m_backend->LossError();
+    // Qt may deliver something that wants to read, while the user is asked whether he waits on.
+    if (StatementTime::IsAsking())
+        throw DbError(DbError::Kind::Reentrance, u"База данных ещё выполняет другую команду."_s);
     return *m_backend;
 }
 

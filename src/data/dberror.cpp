@@ -17,7 +17,8 @@ constexpr KindRow kinds[] = {
     {"duplicate", 0x80004005}, {"locked", 0x80004005},     {"tooComplex", 0x80004005},
     {"mismatch", 0x80040E07},  {"tooLong", 0x80040E07},    {"required", 0x80040E2F},
     {"readOnly", 0x80040E09},  {"reentrance", 0x80040E53}, {"rowGone", 0x80040E23},
-    {"fileInUse", 70},         {"denied", 0x80040E09},     {"other", 0x80004005},
+    {"fileInUse", 70},         {"denied", 0x80040E09},     {"stopped", 0x80004005},
+    {"other", 0x80004005},
 };
 static_assert(std::size(kinds) == size_t(DbError::Kind::Other) + 1);
 
@@ -102,6 +103,17 @@ DbError DbError::RowGone() {
 
 DbError DbError::FileInUse(const QString& path) {
     return {Kind::FileInUse, u"Файл \"%1\" используется другим приложением."_s.arg(path)};
+}
+
+DbError DbError::TransactionLost(const QString& reason) {
+    const QString text = u"Из-за сбоя при записи все изменения этой операции отменены."_s;
+    return {Kind::Other, (reason + u' ' + text).trimmed()};
+}
+
+DbError DbError::Stopped(bool inTransaction) {
+    const QString text = u"Запрос остановлен по вашему требованию."_s;
+    return {Kind::Stopped,
+            inTransaction ? text + u" Все изменения этой операции отменены."_s : text};
 }
 
 DbError DbError::ChangeDenied() {

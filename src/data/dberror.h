@@ -23,6 +23,7 @@ public:
         RowGone,
         FileInUse,
         Denied,
+        Stopped,
         Other,
     };
 
@@ -54,6 +55,9 @@ public:
     static DbError Reentrance();
     static DbError RowGone();
     static DbError FileInUse(const QString& path);
+    static DbError TransactionLost(const QString& reason = {});
+    /// The user did not want to wait any longer.
+    static DbError Stopped(bool inTransaction = false);
     /// Both mean that the user's rights don't allow the change or the deletion.
     static DbError ChangeDenied();
     static DbError DeletionDenied();

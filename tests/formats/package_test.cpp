@@ -71,6 +71,21 @@ TEST(Package, RefusesInWordsWhatItCannotRead) {
             << each.second.toStdString();
 }
 
+TEST(Package, RefusesWhatWasMadeToFillTheMemoryOrTheStack) {
+    const QByteArray bomb = WriteZip({{u"word/document.xml"_s, QByteArray(100'000'000, ' ')}});
+    EXPECT_LT(bomb.size(), 1'000'000);
+    EXPECT_TRUE(Refusal([&] { Package::FromBytes(bomb, PackageKind::Word); }).contains(u"памяти"));
+
+    Package deep = Package::FromBytes(Archive(), PackageKind::Word);
+    const auto nested = [](int levels) {
+        return QByteArray("<a>").repeated(levels) + QByteArray("</a>").repeated(levels);
+    };
+    deep.Put(u"a/other.xml"_s, nested(400'000));
+    EXPECT_TRUE(Refusal([&] { deep.Read(u"a/other.xml"_s); }).contains(u"поврежден"));
+    deep.Put(u"a/other.xml"_s, nested(500));
+    EXPECT_EQ(Refusal([&] { deep.Read(u"a/other.xml"_s); }), QString());
+}
+
 TEST(Package, NeverOverwritesItsTemplateAndKeepsTemporaryFilesPrivate) {
     const QTemporaryDir folder;
     const QString path = folder.filePath(u"a.docx"_s);

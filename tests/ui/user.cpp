@@ -29,6 +29,8 @@ public:
     template <class Delivery>
     static bool handleKeyEvent(QWindow*, QEvent::Type, int key, Qt::KeyboardModifiers,
                                const QString& text, bool repeats, ushort count);
+    template <class Delivery>
+    static bool handleCloseEvent(QWindow*);
 };
 using Queue = QWindowSystemInterface::AsynchronousDelivery;
 
@@ -216,14 +218,16 @@ void User::Clicks(QWidget& control) {
 }
 
 void User::Types(QWidget& window, Qt::Key key, Qt::KeyboardModifiers modifiers) {
+    const bool isLetter = key >= Qt::Key_A && key <= Qt::Key_Z && !modifiers;
+    const QString text = isLetter ? QString(QChar(key)).toLower() : QString();
     for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
         QWindowSystemInterface::handleKeyEvent<Queue>(window.windowHandle(), type, key, modifiers,
-                                                      {}, false, 1);
+                                                      text, false, 1);
     }
 }
 
 void User::ClicksCloseBox(QWidget& window) {
-    window.windowHandle()->close();
+    QWindowSystemInterface::handleCloseEvent<Queue>(window.windowHandle());
 }
 
 void RunProgram(std::vector<std::function<void()>> steps) {

@@ -235,8 +235,10 @@ void FileBackend::Bind(Statement& statement, const Jet::Tokens& tokens, int firs
 void FileBackend::Begin(Level level) {
     EndKeptReading();
     m_database.Run(level == Level::Nested ? "SAVEPOINT nested" : "BEGIN IMMEDIATE");
-    if (level == Level::Outermost)
+    if (level == Level::Outermost) {
         m_generationAtBegin = m_generation;
+        m_database.ForgetStop();
+    }
 }
 
 void FileBackend::Commit(Level level) {
@@ -244,8 +246,10 @@ void FileBackend::Commit(Level level) {
 }
 
 void FileBackend::Rollback(Level level) {
-    if (!LostTransaction())
+    if (!sqlite3_get_autocommit(m_database.Handle()))
         m_database.Run(level == Level::Nested ? "ROLLBACK TO nested; RELEASE nested" : "ROLLBACK");
+    if (level == Level::Outermost)
+        m_database.ForgetStop();
     m_writes.Note();
     // After the rollback, the next schema change will get the same version number, so it could go
     // unnoticed.
@@ -254,7 +258,14 @@ void FileBackend::Rollback(Level level) {
 }
 
 bool FileBackend::LostTransaction() const {
-    return m_connection.InTransaction() && sqlite3_get_autocommit(m_database.Handle());
+    // Whoever stops one statement does not want half of the operation, even if its code would go on
+    // without what the statement reads.
+    return m_connection.InTransaction() &&
+           (sqlite3_get_autocommit(m_database.Handle()) || m_database.WasStopped());
+}
+
+DbError FileBackend::LossError() const {
+    return m_database.WasStopped() ? DbError::Stopped(true) : Backend::LossError();
 }
 
 void FileBackend::BeginReading() {

@@ -39,6 +39,7 @@ public:
     void Commit(Level level) override;
     void Rollback(Level level) override;
     bool LostTransaction() const override;
+    DbError LossError() const override;
 
     void BeginReading() override;
     void EndReading() noexcept override;

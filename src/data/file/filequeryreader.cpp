@@ -53,16 +53,13 @@ std::vector<PackedRow> FileQueryReader::AllRows() {
 }
 
 std::optional<std::vector<PackedRow>> FileQueryReader::FewRows() {
-    int thousandsOfSteps = 10;
-    const auto count = [](void* left) { return int(--*static_cast<int*>(left) <= 0); };
-    sqlite3* file = m_connection.File().Handle();
-    sqlite3_progress_handler(file, 1000, count, &thousandsOfSteps);
-    const auto stopCounting =
-        qScopeGuard([&] { sqlite3_progress_handler(file, 0, nullptr, nullptr); });
+    Database& file = m_connection.File();
+    file.LimitSteps(10);
+    const auto removeLimit = qScopeGuard([&] { file.LimitSteps(0); });
     try {
         return AllRows();
     } catch (const DbError&) {
-        if (thousandsOfSteps > 0)
+        if (!file.HasReachedLimit())
             throw;
         return {};
     }

@@ -23,7 +23,7 @@ public:
     void Commit(Level) override { m_link.Commit(); }
     void Rollback(Level) override { m_link.Rollback(); }
     bool LostTransaction() const override { return m_link.LostTransaction(); }
-    QString LossReason() const override { return m_link.LossReason(); }
+    DbError LossError() const override { return DbError::TransactionLost(m_link.LossReason()); }
 
     /// Sets no lock on the server. Throws while the server can't be reached, as it does for a
     /// locked file, and keeps pointers from the catalogue valid.

@@ -27,7 +27,7 @@ PackedRow KeysetRows::Row(quint32 row, const Neighbours& neighbours) {
     m_readAlone = changes;
 
     const std::vector<quint32> rows = alone ? std::vector{row} : neighbours();
-    const std::vector<PackedRow> read = m_reader->Rows(m_keys, rows);
+    const std::vector<PackedRow> read = ReadPatiently(rows);
     PackedRow wanted;
     for (size_t i = 0; i < rows.size(); ++i) {
         Keep(rows[i], read[i]);
@@ -35,6 +35,18 @@ PackedRow KeysetRows::Row(quint32 row, const Neighbours& neighbours) {
             wanted = read[i];
     }
     return wanted;
+}
+
+std::vector<PackedRow> KeysetRows::ReadPatiently(const std::vector<quint32>& rows) {
+    if (m_stopped)
+        throw DbError(*m_stopped);
+    try {
+        return m_reader->Rows(m_keys, rows);
+    } catch (const DbError& error) {
+        if (error.kind() == DbError::Kind::Stopped)
+            m_stopped = error;
+        throw;
+    }
 }
 
 PackedRow KeysetRows::ReadAnew(quint32 row) {

@@ -43,6 +43,8 @@ private:
     /// Returns the place among a row's keys of the one that this column shows, or null.
     std::optional<int> KeyPlace(int column) const;
     void Keep(quint32 row, const PackedRow& read);
+    /// Throws at once after the user has stopped it: painting asks for every cell.
+    std::vector<PackedRow> ReadPatiently(const std::vector<quint32>& rows);
 
     std::unique_ptr<QueryReader> m_reader;
     bool m_readOnly;
@@ -52,4 +54,5 @@ private:
     quint64 m_readAlone = 0;                     ///< `Connection::Changes` when the last row was
                                                  ///< read
     quint32 m_lastFound = 0;
+    std::optional<DbError> m_stopped;
 };

@@ -147,6 +147,10 @@ Database::Database(const QString& path, Access access) {
         return static_cast<Database*>(self)->WaitForLock(tries);
     };
     sqlite3_busy_handler(handle, wait, this);
+    const auto mustStop = [](void* self) -> int {
+        return static_cast<Database*>(self)->MustStop();
+    };
+    sqlite3_progress_handler(handle, 1000, mustStop, this);
     RegisterFunctions(handle, &m_failure);
     Run(settings);
 }
@@ -183,8 +187,24 @@ bool Database::WaitForLock(int tries) {
     return true;
 }
 
+bool Database::MustStop() {
+    if (m_stepsLeft > 0 && --m_stepsLeft == 0)
+        m_hasReachedLimit = true;
+    else if (m_time.IsOver())
+        m_wasStopped = true;
+    else
+        return false;
+    return true;
+}
+
+void Database::LimitSteps(int thousands) {
+    m_stepsLeft = thousands;
+    m_hasReachedLimit = false;
+}
+
 void Database::Run(const QByteArray& sql) {
     const int code = sqlite3_exec(Handle(), sql.constData(), nullptr, nullptr, nullptr);
+    StatementEnded();
     if (code != SQLITE_OK)
         throw Error(code);
 }
@@ -227,6 +247,8 @@ DbError Database::Error(int code) {
         case SQLITE_READONLY:
             return DbError::ReadOnly(m_isQueryOnly ? u"Эта реплика создана только для чтения."_s
                                                    : u"Файл базы данных защищён от записи."_s);
+        case SQLITE_INTERRUPT:
+            return DbError::Stopped();
         case SQLITE_TOOBIG:
             return DbError::TooComplex();
         default:

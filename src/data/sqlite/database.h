@@ -1,6 +1,7 @@
 #pragma once
 
 #include "data/dberror.h"
+#include "data/patience.h"
 #include "data/storedcolumn.h"
 
 #include <QByteArray>
@@ -38,6 +39,15 @@ public:
     /// Returns the stored columns that a statement in SQLite's own SQL reads. Does not run it.
     std::vector<StoredColumn> ColumnsRead(const QByteArray& sql);
 
+    /// Stops each statement after so many thousands of SQLite's steps. 0 removes the limit.
+    void LimitSteps(int thousands);
+    bool HasReachedLimit() const { return m_hasReachedLimit; }
+    /// Returns whether the user has stopped a statement since `ForgetStop` was called.
+    bool WasStopped() const { return m_wasStopped; }
+    void ForgetStop() { m_wasStopped = false; }
+    /// Must be called when a statement has ended, however it did.
+    void StatementEnded() { m_time.End(); }
+
     /// Returns the last failure as a `DbError` of the kind that fits. `code` is SQLite's result
     /// code.
     DbError Error(int code);
@@ -50,6 +60,8 @@ private:
     /// SQLite calls this while another user has locked the file, and tries again when it returns
     /// true.
     bool WaitForLock(int tries);
+    /// SQLite calls this after each thousand steps, and stops the statement when it returns true.
+    bool MustStop();
 
     QDeadlineTimer m_waitEnds;
     /// Runs for a moment after a wait without success. If one action of the user reads several
@@ -58,4 +70,8 @@ private:
     std::unique_ptr<sqlite3, Closer> m_handle;
     std::optional<DbError> m_failure;
     bool m_isQueryOnly = false;
+    StatementTime m_time;
+    int m_stepsLeft = 0;  ///< In thousands. 0 without a limit.
+    bool m_hasReachedLimit = false;
+    bool m_wasStopped = false;
 };

@@ -63,6 +63,8 @@ bool Statement::Step() {
 
 void Statement::Reset() noexcept {
     sqlite3_reset(Handle());
+    if (m_database)
+        m_database->StatementEnded();
 }
 
 // SQLite allows this use of a column's value only if no other thread uses the connection.

@@ -100,8 +100,8 @@ void OfferToDeleteSettingsOf(const QStringList& missing) {
         missing.size() == 1
             ? u"Таблица \"%1\" в базе данных не существует, однако для нее имеются настройки в "
               u"\"tblSettings\". Удалить их?"_s.arg(missing.first())
-            : u"В базе данных не существует таблиц, для которых имеются настройки в "
-              u"\"tblSettings\": %1.\n\n%2%3\n\nУдалить эти настройки?"_s.arg(missing.size())
+            : u"В \"tblSettings\" имеются настройки таблиц, которых нет в базе данных "
+              u"(%1).\n\n%2%3\n\nУдалить их?"_s.arg(missing.size())
                   .arg(missing.first(std::min(missing.size(), mostNamed)).join(u'\n'),
                        missing.size() > mostNamed ? u"\n..."_s : QString());
     if (Messages::Installed().AskYesNo(question, u"Сообщение администратору"_s))

@@ -3,6 +3,7 @@
 #include "db/formulas/formulas.h"
 #include "ui/boxes/inputbox.h"
 #include "ui/controls/combobox.h"
+#include "ui/windows/runlater.h"
 #include "util/text/trim.h"
 
 #include <memory>
@@ -37,6 +38,6 @@ void FormulaPrompt::AttachTo(ComboBox* box, const QString& table) const {
         box->SetText(works ? prefix.toString() + answer : QString());
     };
     // The box has to finish choosing the item before its text is replaced.
-    QObject::connect(box, &ComboBox::Clicked, box, ask, Qt::QueuedConnection);
-    QObject::connect(box, &ComboBox::Changed, box, ask, Qt::QueuedConnection);
+    QObject::connect(box, &ComboBox::Clicked, box, [=] { RunLater(box, ask); });
+    QObject::connect(box, &ComboBox::Changed, box, [=] { RunLater(box, ask); });
 }

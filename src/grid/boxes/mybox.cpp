@@ -10,13 +10,13 @@
 #include "ui/controls/find.h"
 #include "ui/controls/problemtip.h"
 #include "ui/controls/value.h"
+#include "ui/windows/runlater.h"
 #include "util/values/value.h"
 
 #include <QApplication>
 #include <QCheckBox>
 #include <QFocusEvent>
 #include <QLineEdit>
-#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -277,7 +277,7 @@ bool MyBox::eventFilter(QObject* watched, QEvent* event) {
         d->editor->FocusChanged(focus.gotFocus());
     // A message must wait until Qt has moved the focus.
     if (focus.lostFocus())
-        QTimer::singleShot(0, this, &MyBox::Leave);
+        RunLater(this, [this] { Leave(); });
     else if (isEditor) {
         Enter(focus.reason());
         d->selectsOnRelease = focus.reason() == Qt::MouseFocusReason && HoldsDefault();

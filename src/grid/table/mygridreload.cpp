@@ -11,6 +11,7 @@
 #include "grid/table/mygridparts.h"
 #include "sql/text/clauses.h"
 #include "sql/text/sqlname.h"
+#include "ui/windows/runlater.h"
 #include "util/machine/regstore.h"
 #include "util/messages.h"
 #include "util/text/literals.h"
@@ -108,7 +109,7 @@ void MyGrid::paintEvent(QPaintEvent* event) {
         if (!IsClosed())
             d->LoadTotalsAndTree({.refreshTree = true});
     };
-    QMetaObject::invokeMethod(this, show, Qt::QueuedConnection);
+    RunLater(this, show);
 }
 
 bool MyGrid::Private::ReadTable(const GridReload& reload) {

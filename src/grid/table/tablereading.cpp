@@ -21,8 +21,9 @@ TableGrid::OpenedRows TableGrid::OpenRows() {
     if (OpenRecordset(*rows, RowsSql()))
         return {rows};
     const CurrentError first = CurrentError::Last();
-    // While others write, nothing is wrong with the query.
-    const bool isFault = first.kind != DbError::Kind::Locked;
+    // While others write, or when the user did not want to wait, nothing is wrong with the query.
+    const bool isFault =
+        first.kind != DbError::Kind::Locked && first.kind != DbError::Kind::Stopped;
     for (QString sql = isFault ? SimplerRowsSql() : QString(); !sql.isEmpty();
          sql = SimplerRowsSql()) {
         rows = std::make_shared<Recordset>();

@@ -1,8 +1,9 @@
 #include "ui/controls/problemtip.h"
 
+#include "ui/windows/runlater.h"
+
 #include <QApplication>
 #include <QFocusEvent>
-#include <QTimer>
 
 #include <algorithm>
 
@@ -21,7 +22,7 @@ ProblemTip::ProblemTip(QWidget& field, const QString& problem)
     setText(problem);
     hide();
     // The caller may still move the focus to the field or scroll it into view.
-    QTimer::singleShot(0, this, &ProblemTip::Place);
+    RunLater(this, [this] { Place(); });
 }
 
 void ProblemTip::Show(QWidget& field, const QString& problem) {
@@ -60,7 +61,7 @@ bool ProblemTip::eventFilter(QObject*, QEvent* event) {
         return reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason;
     };
     if (type == QEvent::KeyPress)
-        QTimer::singleShot(0, this, &ProblemTip::FollowTyping);
+        RunLater(this, [this] { FollowTyping(); });
     else if (type == QEvent::Hide || type == QEvent::Move ||
              (type == QEvent::FocusOut && goesElsewhere()))
         Leave();

@@ -1,5 +1,6 @@
 #include "ui/grid/gridparts.h"
 
+#include "ui/windows/runlater.h"
 #include "util/messages.h"
 
 #include <QScopeGuard>
@@ -86,7 +87,7 @@ void GridParts::TellUnreadable(const DbError& error) {
     // All cells that are painted at the same time report the error once.
     if (std::exchange(m_unreadable, error))
         return;
-    QTimer::singleShot(0, &grid, [this] {
+    RunLater(&grid, [this] {
         const DbError told = *std::exchange(m_unreadable, {});
         Tell([&](GridEvents& host) { host.Unreadable(grid, told); });
     });

@@ -1,5 +1,7 @@
 #include "ui/menus/popupmenu.h"
 
+#include "ui/windows/runlater.h"
+
 #include <QMenu>
 
 #include <algorithm>
@@ -38,9 +40,10 @@ void PopupMenu::Show(QWidget& owner, QPoint globalPoint) const {
         action->setEnabled(item.enabled);
         action->setCheckable(item.checked.has_value());
         action->setChecked(item.checked.value_or(false));
-        // Queued, because an item may close the window that owns the menu.
+        // Later, because an item may close the window that owns the menu.
         if (item.run)
-            QObject::connect(action, &QAction::triggered, &owner, item.run, Qt::QueuedConnection);
+            QObject::connect(action, &QAction::triggered, &owner,
+                             [&owner, run = item.run] { RunLater(&owner, run); });
     }
     menu->popup(globalPoint);
 }

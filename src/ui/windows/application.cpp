@@ -3,6 +3,7 @@
 #include "ui/looks/icons.h"
 #include "ui/looks/outlinedstyle.h"
 #include "ui/windows/appwindow.h"
+#include "ui/windows/busyinput.h"
 #include "ui/windows/heldinput.h"
 #include "util/messages.h"
 #include "util/product.h"
@@ -64,7 +65,7 @@ QString PlaceOf(const QObject& object) {
 void Tell(const QString& place, const std::exception& error) {
     // Showing the message may cause the same error again, for instance during painting.
     static bool telling = false;
-    if (telling)
+    if (telling || BusyInput::IsLooking())
         return;
     const QScopedValueRollback once(telling, true);
     Messages::Installed().ShowErrorMessage(place, error);
@@ -87,6 +88,8 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv) {
 bool Application::notify(QObject* receiver, QEvent* event) {
     if (QThread::currentThread() != thread())
         return QApplication::notify(receiver, event);
+    if (BusyInput::Holds(receiver, *event))
+        return true;
     const QPointer<QObject> guarded = receiver;
     try {
         if (!IsInput(event->type()))

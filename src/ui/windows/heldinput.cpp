@@ -1,5 +1,7 @@
 #include "ui/windows/heldinput.h"
 
+#include "ui/windows/runlater.h"
+
 #include <QAbstractButton>
 #include <QAbstractEventDispatcher>
 #include <QAction>
@@ -7,7 +9,6 @@
 #include <QMenu>
 #include <QPointer>
 #include <QShortcut>
-#include <QTimer>
 #include <QToolButton>
 #include <QWindow>
 
@@ -51,7 +52,7 @@ void LetHeldInputCome(int turns) {
     // The connection to an X server does not deliver the events that it has held back until it is
     // woken.
     QAbstractEventDispatcher::instance()->wakeUp();
-    QTimer::singleShot(0, qApp, [turns] {
+    RunLater(qApp, [turns] {
         if (waits > 0)
             return;
         if (turns > 1)

@@ -158,6 +158,7 @@ TEST_F(StructureCheck, DeletesSettingsOnlyOfWhatIsGoneForSure) {
         {u"qdfVisits.SumCalc.Formula"_s, true},
         {u"tblO_d.Name.Caption"_s, false},
         {u"tblO_d.Totals"_s, false},
+        {u"tblG_ne.Name.Caption"_s, false},
         {u"tblOld.Totals"_s, true},
     };
     for (const auto& [name, stays] : settings)

@@ -1,5 +1,6 @@
 #include "data/odbc/link/odbcsession.h"
 
+#include "data/patience.h"
 #include "data/rows/rowkeys.h"
 #include "util/values/date.h"
 #include "util/values/value.h"
@@ -7,7 +8,10 @@
 #include <algorithm>
 #include <array>
 #include <deque>
+#include <future>
 #include <sqlext.h>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -71,6 +75,8 @@ public:
     void Execute(const QString& sql) {
         Check(SQLExecDirectW(m_handle, Wide(sql), SQLINTEGER(sql.size())));
     }
+    /// The only function that may be called while another thread is inside any other.
+    void Cancel() { SQLCancel(m_handle); }
     bool NextResult() { return Check(SQLMoreResults(m_handle)); }
     bool Fetch() { return Check(SQLFetch(m_handle)); }
 
@@ -276,6 +282,55 @@ RowKeys OdbcStatement::FetchKeys(SQLUSMALLINT column) {
     return keys;
 }
 
+OdbcResult ReadResults(OdbcStatement& statement, const QString& sql,
+                       const OdbcSession::RowSink& sink) {
+    statement.Execute(sql);
+    OdbcResult result;
+    do {
+        std::vector<OdbcColumn> columns = statement.Columns();
+        if (columns.empty()) {
+            if (const SQLLEN count = statement.RowCount(); count >= 0)
+                result.changed = int(count);
+            continue;
+        }
+        result.columns = std::move(columns);
+        result.rows.clear();
+        while (statement.Fetch()) {
+            OdbcRow row;
+            row.reserve(result.columns.size());
+            for (const OdbcColumn& column : result.columns)
+                row.push_back(statement.Value(SQLUSMALLINT(row.size() + 1), column.sqlType));
+            if (!sink)
+                result.rows.push_back(std::move(row));
+            else if (!sink(row))
+                break;
+        }
+    } while (statement.NextResult());
+    return result;
+}
+
+/// Runs the work of a statement, which the user can stop.
+template <class Work>
+auto RunPatiently(OdbcStatement& statement, const Work& work) {
+    StatementTime time;
+    bool isStopped = false;
+    auto result = std::async(std::launch::async, work);
+    while (result.wait_for(20ms) != std::future_status::ready) {
+        if (!time.IsOver())
+            continue;
+        // Again and again, since the first one may come before the driver has begun.
+        isStopped = true;
+        statement.Cancel();
+    }
+    time.End();
+    try {
+        return result.get();
+    } catch (OdbcFailure& failure) {
+        failure.isStopped = isStopped;
+        throw;
+    }
+}
+
 }  // namespace
 
 struct OdbcSession::Handles {
@@ -303,34 +358,13 @@ OdbcResult OdbcSession::Run(const QString& sql, const QVariantList& values, cons
     OdbcStatement statement(m_handles->connection);
     for (const QVariant& value : values)
         statement.Bind(value);
-    statement.Execute(sql);
-
-    OdbcResult result;
-    do {
-        std::vector<OdbcColumn> columns = statement.Columns();
-        if (columns.empty()) {
-            if (const SQLLEN count = statement.RowCount(); count >= 0)
-                result.changed = int(count);
-            continue;
-        }
-        result.columns = std::move(columns);
-        result.rows.clear();
-        while (statement.Fetch()) {
-            OdbcRow row;
-            row.reserve(result.columns.size());
-            for (const OdbcColumn& column : result.columns)
-                row.push_back(statement.Value(SQLUSMALLINT(row.size() + 1), column.sqlType));
-            if (!sink)
-                result.rows.push_back(std::move(row));
-            else if (!sink(row))
-                break;
-        }
-    } while (statement.NextResult());
-    return result;
+    return RunPatiently(statement, [&] { return ReadResults(statement, sql, sink); });
 }
 
 RowKeys OdbcSession::ReadKeys(const QString& sql, int column) {
     OdbcStatement statement(m_handles->connection);
-    statement.Execute(sql);
-    return statement.FetchKeys(SQLUSMALLINT(column + 1));
+    return RunPatiently(statement, [&] {
+        statement.Execute(sql);
+        return statement.FetchKeys(SQLUSMALLINT(column + 1));
+    });
 }

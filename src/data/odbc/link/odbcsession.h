@@ -18,6 +18,7 @@ struct OdbcFailure {
     };
     std::vector<Record> records;
     bool isConnectionLost = false;
+    bool isStopped = false;  ///< The user did not want to wait any longer.
 };
 
 struct OdbcColumn {
@@ -40,7 +41,8 @@ struct OdbcResult {
 };
 
 /// One connection through the ODBC driver manager. Every call reads all its results and leaves no
-/// statement open. Failures are thrown as `OdbcFailure`.
+/// statement open. Failures are thrown as `OdbcFailure`. The driver works in a second thread, so
+/// that this one can ask `Patience` meanwhile; the two never use anything at the same time.
 class OdbcSession {
 public:
     explicit OdbcSession(const QString& driverString);

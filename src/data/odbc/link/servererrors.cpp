@@ -69,6 +69,8 @@ DbError LoginError(const OdbcFailure& failure, const ServerLogin& login, const S
 }
 
 DbError StatementError(const OdbcFailure& failure, const ServerTexts& texts) {
+    if (failure.isStopped)
+        return DbError::Stopped();
     if (failure.isConnectionLost)
         return {Kind::Other, WithMessages(u"Связь с сервером потеряна."_s, failure)};
     Kind kind = Kind::Other;

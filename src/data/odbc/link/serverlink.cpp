@@ -37,8 +37,7 @@ void ServerLink::SignIn() {
 OdbcSession& ServerLink::Session() {
     auto countOutage = qScopeGuard([this] { ++m_outages; });
     if (m_lostTransaction)
-        throw DbError(DbError::Kind::Other,
-                      u"Из-за сбоя при записи все изменения этой операции отменены."_s);
+        throw DbError::TransactionLost();
     if (m_session && m_depth == 0 && m_trustedUntil.hasExpired())
         IsTransactionAlive();
     if (!m_session) {
@@ -101,7 +100,7 @@ void ServerLink::Fail(OdbcFailure failure) {
     // a broken connection that the driver has reported as an ordinary error.
     if (failure.isConnectionLost)
         Disconnect();
-    else if (!IsTransactionAlive())
+    else if (!IsTransactionAlive() || failure.isStopped)
         m_lostTransaction = m_depth > 0;
     failure.isConnectionLost = !m_session;
 

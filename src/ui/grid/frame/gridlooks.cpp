@@ -1,6 +1,7 @@
 #include "ui/grid/gridcontrol.h"
 #include "ui/grid/gridparts.h"
 #include "ui/looks/twips.h"
+#include "ui/windows/runlater.h"
 
 #include <QEvent>
 #include <QHeaderView>
@@ -182,7 +183,7 @@ void GridControl::PostMsg(int message) {
         if (DataSource())
             d->Tell([&](GridEvents& events) { events.PostEvent(*this, message); });
     };
-    QMetaObject::invokeMethod(this, deliver, Qt::QueuedConnection);
+    RunLater(this, deliver);
 }
 
 QSize GridControl::sizeHint() const {

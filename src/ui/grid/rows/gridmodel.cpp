@@ -66,8 +66,8 @@ QVariant GridModel::Value(int line, int field) const {
         return isNew ? m_rows->Fields(field).Value() : m_rows->ValueAt(line + 1, field);
     } catch (const DbError& error) {
         // A row that can't be read is painted empty. A lock is temporary, but a damaged file has to
-        // be reported.
-        if (error.kind() == DbError::Kind::Other)
+        // be reported, and so has a query that the user did not wait for.
+        if (error.kind() == DbError::Kind::Other || error.kind() == DbError::Kind::Stopped)
             m_parts.TellUnreadable(error);
         return Values::Empty();
     }

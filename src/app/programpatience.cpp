@@ -1,0 +1,48 @@
+#include "app/programpatience.h"
+
+#include "app/exitapp.h"
+#include "app/frmsplash.h"
+#include "app/statusline.h"
+#include "ui/windows/busyinput.h"
+#include "ui/windows/runlater.h"
+
+#include <QCoreApplication>
+
+using namespace std::chrono_literals;
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr auto unnoticed = 2s;
+constexpr auto unnoticedAfterStop = 500ms;
+
+}  // namespace
+
+bool ProgramPatience::IsOver(std::chrono::milliseconds running) {
+    if (m_wasStopped) {
+        // A server may need a while to stop.
+        if (m_before)
+            BusyInput::Look();
+        return running >= unnoticedAfterStop;
+    }
+    if (running < unnoticed)
+        return false;
+    if (!m_before) {
+        const QString text = u"Запрос выполняется долго. Чтобы остановить его, нажмите Esc"_s;
+        m_before = {ReplaceStatus(text), ReplaceSplashStep(text)};
+    }
+    if (!BusyInput::Look() && !IsAskedToEnd())
+        return false;
+    m_wasStopped = true;
+    RunLater(qApp, [this] { m_wasStopped = false; });
+    return true;
+}
+
+void ProgramPatience::StatementEnded() {
+    if (!m_before)
+        return;
+    ReplaceStatus(m_before->first());
+    ReplaceSplashStep(m_before->last());
+    m_before.reset();
+    BusyInput::Deliver();
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "util/service.h"
+
+#include <QElapsedTimer>
+
+#include <chrono>
+
+/// Lets the user stop a statement that takes long. The default never stops one.
+class Patience : public Service<Patience> {
+public:
+    static Patience& Default();
+
+    /// Called several times a second while a statement runs, with the time since it began. Returns
+    /// true to stop it. No connection can be used meanwhile.
+    virtual bool IsOver(std::chrono::milliseconds running) = 0;
+    /// Called when such a statement has ended.
+    virtual void StatementEnded() = 0;
+};
+
+/// The time that one statement takes. A backend asks it often while the statement runs.
+class StatementTime {
+public:
+    /// Returns whether the statement must stop.
+    bool IsOver();
+    void End() {
+        if (m_started.isValid())
+            Finish();
+    }
+
+    /// Returns whether a statement is waiting for an answer of `Patience`. The database can't take
+    /// another one then.
+    static bool IsAsking() { return s_isAsking; }
+
+private:
+    void Finish();
+
+    QElapsedTimer m_started;
+    std::chrono::milliseconds m_nextQuestion{};
+    static inline bool s_isAsking = false;
+};

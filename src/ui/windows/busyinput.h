@@ -1,0 +1,33 @@
+#pragma once
+
+class QEvent;
+class QObject;
+class QWidget;
+
+/// Looks after the windows while the program is busy in the middle of a handler, for instance with
+/// a long statement. Uncovered windows show their last picture again. Everything else is held back,
+/// and nothing of the program runs.
+namespace BusyInput {
+
+/// Takes in what has happened since the last call. Returns whether the user wants to stop the work:
+/// he has pressed Esc or tried to close a window.
+bool Look();
+
+/// Paints a widget at once, unless the work is part of painting itself.
+void Paint(QWidget& widget);
+
+/// Returns whether the user has tried to close a window. It is about to close.
+bool IsClosing();
+
+/// Must be called after the work. Delivers what was held back, in its order and when the running
+/// handlers have returned. If the work was stopped, keys and clicks are dropped, since the user
+/// made them for what has not happened.
+void Deliver();
+
+/// For `Application::notify`: returns whether the event is not to be delivered now.
+bool Holds(QObject* receiver, QEvent& event);
+
+/// True during `Look`.
+bool IsLooking();
+
+}  // namespace BusyInput
