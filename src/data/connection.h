@@ -50,8 +50,9 @@ public:
 /// number of times. While it is open, a `Backend` does the work that depends on the database
 /// engine.
 ///
-/// Must be used from one thread. No call runs the event loop, and only transactions hold a lock
-/// between calls, so that other users can always write.
+/// Must be used from one thread. No call runs other handlers, though `Patience` looks at the user's
+/// keys during a long one. Only transactions hold a lock between calls, so that other users can
+/// always write.
 class Connection {
 public:
     Connection();

@@ -306,7 +306,8 @@ void FileBackend::EndBatch() noexcept {
 }
 
 void FileBackend::EndKeptReading() noexcept {
-    if (m_readings > 0 || !m_kept.isValid())
+    // Nothing may touch the file while SQLite waits for an answer in the middle of a statement.
+    if (m_readings > 0 || !m_kept.isValid() || StatementTime::IsAsking())
         return;
     m_kept.invalidate();
     m_version.Reset();
