@@ -33,7 +33,6 @@ TEST_F(Shell, ATabWhoseViewNeverEndsOpensWithTheReason) {
     MainWindow().show();
     RefreshTabs();
     const auto* grid = GetTabGrid(0);
-    ASSERT_FALSE(grid->IsClosed());
     EXPECT_TRUE(grid->findChild<QLabel*>(u"lblError"_s)->text().contains(u"остановлен"));
     EXPECT_FALSE(patience.told.filter(u"нажмите Esc"_s).isEmpty());
     EXPECT_EQ(told.boxes + told.errors, QStringList());

@@ -11,9 +11,9 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr zip_uint64_t MaxUnpackedBytes = 1 << 30;
-/// A small archive can unpack to more than the memory holds: a thousand times its size. Documents
-/// reach thirty times, and repeated tables a hundred.
-constexpr zip_uint64_t TightestPacking = 200;
+/// A small archive can unpack to more than the memory holds: a thousand times its size. No document
+/// of any length is packed nearly as tightly.
+constexpr zip_uint64_t TightestPacking = 100;
 constexpr zip_uint64_t BytesPackedAnyhow = 16 << 20;
 /// The default level takes three times as long for a few percent.
 constexpr int DeflateLevel = 3;

@@ -1,6 +1,7 @@
 #include "data/catalogue.h"
 #include "data/connection.h"
 #include "data/odbc/link/serverlink.h"
+#include "data/patience.h"
 #include "data/recordset.h"
 #include "postgres/postgresdatabase.h"
 #include "postgres/postgrestexts.h"
@@ -203,6 +204,25 @@ TEST_F(OnServer, AnInnerRollbackOrAFailedStatementKeepsTheOuterWork) {
     Connection other;
     database.Open(other);
     EXPECT_EQ(other.QueryValue(u"SELECT Count(*) FROM tblDoctors"_s), 4);
+}
+
+TEST_F(OnServer, AStoppedStatementEndsAndUndoesItsWholeTransaction) {
+    struct Impatience : Patience {
+        Impatience() { Install(this); }
+        bool IsOver(std::chrono::milliseconds) override { return true; }
+        void StatementEnded() override {}
+    } impatience;
+    const auto insert = [&] {
+        connection.Execute(u"INSERT INTO tblDoctors (Name) VALUES ('Соколова')"_s);
+    };
+    {
+        Transaction transaction(connection);
+        insert();
+        EXPECT_EQ(ErrorOf([&] { connection.ExecuteAsWritten(u"SELECT pg_sleep(60)"_s); }).kind(),
+                  Kind::Stopped);
+        EXPECT_EQ(ErrorOf(insert).kind(), Kind::Other);
+    }
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblDoctors"_s), 2);
 }
 
 TEST_F(OnServer, OnlyOneUserAtATimeHasATransaction) {

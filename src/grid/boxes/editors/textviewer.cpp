@@ -17,7 +17,7 @@ namespace {
 /// A layout measures the whole text for every width that it tries. So of a huge one only the
 /// beginning is shown, and the user is told where the rest is.
 QString Beginning(const QString& text) {
-    constexpr qsizetype longest = 100'000;
+    constexpr qsizetype longest = 250'000;
     return text.size() <= longest
                ? text
                : text.first(longest) +
