@@ -165,6 +165,26 @@ void ProgramOpeningScreen::ShowProgressStep(const QString& text) {
         ShowStatus(text);
 }
 
+bool ProgramOpeningScreen::ShowConversion(int percent, const QString& table) {
+    if (percent == 100) {
+        delete m_conversion;
+        return true;
+    }
+    if (!m_conversion) {
+        m_conversion = new QProgressDialog({}, u"Отмена"_s, 0, 100, QApplication::activeWindow());
+        m_conversion->setWindowTitle(u"Преобразование базы данных"_s);
+        m_conversion->setWindowModality(Qt::ApplicationModal);
+        m_conversion->setMinimumDuration(0);
+        m_conversion->setMinimumWidth(400);
+    }
+    m_conversion->setLabelText(table.isEmpty() ? u"Чтение старой базы данных..."_s
+                                               : u"Таблица \"%1\""_s.arg(table));
+    // Also lets the user press the button.
+    m_conversion->setValue(percent);
+    QApplication::processEvents();
+    return m_conversion && !m_conversion->wasCanceled() && !Program::Instance().IsEnding();
+}
+
 QString ProgramOpeningScreen::ChooseDatabase() {
     CDb& db = CDb::Instance();
     const QString openFile = db.Con().IsOnServer() ? QString() : db.DbName();

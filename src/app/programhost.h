@@ -4,6 +4,9 @@
 #include "db/openingscreen.h"
 #include "ui/boxes/boxmessages.h"
 
+#include <QPointer>
+#include <QProgressDialog>
+
 /// Shows the messages and questions of the lower libraries in this program's windows.
 
 class ProgramMessages : public BoxMessages {
@@ -54,6 +57,7 @@ public:
 class ProgramOpeningScreen : public OpeningScreen {
 public:
     void ShowProgressStep(const QString& text) override;
+    bool ShowConversion(int percent, const QString& table) override;
     QString ChooseDatabase() override;
     std::optional<ServerAccess> AskServerAccess() override;
     std::optional<CDb::User> SignIn() override;
@@ -61,4 +65,7 @@ public:
     void OpenTables() override;
     void ReviewMenuItems() override;
     void RefreshStatusBarPanels() override;
+
+private:
+    QPointer<QProgressDialog> m_conversion;
 };

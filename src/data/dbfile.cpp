@@ -48,6 +48,11 @@ void RequireOther(const QString& source, const QString& target) {
         throw Failure(u"Файл \"%1\" не может быть заменён своей же копией."_s, target);
 }
 
+void RequireFree(const QString& path) {
+    if (QFileInfo::exists(path))
+        throw Failure(u"Файл \"%1\" уже существует."_s, path);
+}
+
 /// Makes sure that a file's contents, or a folder's list of names, are on the disk.
 bool Sync(const QString& path) {
     const int file = ::open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC);
@@ -127,6 +132,7 @@ public:
     ~NewFile() {
         QFile::remove(m_path);
         QFile::remove(DbFile::JournalOf(m_path));
+        QFile::remove(m_path + lockEnding);
     }
     Q_DISABLE_COPY_MOVE(NewFile)
 
@@ -164,6 +170,15 @@ public:
         SyncFolderOf(m_target);
     }
 
+    /// Takes the name only if it is free.
+    void TakeFreeName() {
+        RequireSynced();
+        // A deleted database of the same name may have left a journal.
+        QFile::remove(DbFile::JournalOf(m_target));
+        NameAnew(m_path, m_target);
+        SyncFolderOf(m_target);
+    }
+
     void RequireSynced() const {
         if (!Sync(m_path))
             throw Failure(u"Не удаётся записать файл \"%1\" на диск."_s, m_target);
@@ -180,7 +195,7 @@ private:
     /// of the last hour are kept, since another program may still be writing them.
     void RemoveLeftovers() const {
         static const QRegularExpression leftover(QRegularExpression::escape(ending) +
-                                                 u"[0-9a-z]+(-journal)?$"_s);
+                                                 u"[0-9a-z]+(-journal|\\.ldb)?$"_s);
         const QDateTime anHourAgo = QDateTime::currentDateTime().addSecs(-3600);
         for (const QFileInfo& file :
              QFileInfo(m_target).dir().entryInfoList({u'*' + ending + u'*'}, QDir::Files))
@@ -199,6 +214,8 @@ private:
     }
 
     static constexpr QLatin1StringView ending = ".tempdb"_L1;
+    /// Of the file that a `Connection` to the new database leaves beside it.
+    static constexpr QLatin1StringView lockEnding = ".ldb"_L1;
     QString m_target;
     QString m_path;
 };
@@ -370,8 +387,8 @@ void DbFile::RequireOurs(const QString& path) {
             throw Failure(u"Файл \"%1\" пуст: базы данных в нём нет."_s, path);
         case Kind::RealJet:
             throw Failure(
-                u"Файл \"%1\" — база данных в формате Jet. Программа хранит данные в "
-                u"другом формате и открыть его не может; файл остался без изменений."_s,
+                u"Файл \"%1\" — база данных в формате Jet. Откройте его командой \"Открыть базу "
+                u"данных...\": она преобразует его в новый файл."_s,
                 path);
         case Kind::Unknown:
             throw Failure(u"Файл \"%1\" не является базой данных этой программы."_s, path);
@@ -402,18 +419,28 @@ bool DbFile::IsSameFile(const QString& path, const QString& otherPath) {
 }
 
 void DbFile::Create(const QString& path) {
-    if (QFileInfo::exists(path))
-        throw Failure(u"Файл \"%1\" уже существует."_s, path);
+    RequireFree(path);
     NewFile file(path);
     {
         Database database(file.Path(), Database::Access::Create);
         DatabaseIdentity::New().Write(database);
     }
-    file.RequireSynced();
-    // A deleted database of the same name may have left a journal.
-    QFile::remove(JournalOf(path));
-    NameAnew(file.Path(), path);
-    SyncFolderOf(path);
+    file.TakeFreeName();
+}
+
+void DbFile::Import(const QString& source, const QString& path,
+                    const std::function<void(const QString&)>& fill) {
+    RequireFree(path);
+    NewFile file(path);
+    file.Write([&](const QString& draft) {
+        CreateLike(QFile::encodeName(source).constData(), draft);
+        {
+            Database database(draft);
+            DatabaseIdentity::New().Write(database);
+        }
+        fill(draft);
+    });
+    file.TakeFreeName();
 }
 
 void DbFile::Copy(Connection& from, const QString& target) {

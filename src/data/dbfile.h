@@ -32,6 +32,11 @@ bool IsSameFile(const QString& path, const QString& otherPath);
 /// Creates an empty database. Throws when the file exists already.
 void Create(const QString& path);
 
+/// Creates a database of what `fill` takes from a file in another format. It can be opened by the
+/// same people as that file. Throws when `path` exists already.
+void Import(const QString& source, const QString& path,
+            const std::function<void(const QString& draft)>& fill);
+
 /// Copies an open database in its present state, with everything that other users have saved.
 void Copy(Connection& from, const QString& target);
 /// Does the same and notes in the copy what it is a backup of. `byHand` means that the user asked

@@ -17,6 +17,10 @@ public:
     /// Shows the text on the splash window while the program starts, later in the status bar.
     virtual void ShowProgressStep(const QString& text) = 0;
 
+    /// Shows how much of an old database has been converted; 100 ends that. Returns false once the
+    /// user has cancelled it.
+    virtual bool ShowConversion(int /*percent*/, const QString& /*table*/) { return true; }
+
     /// Asks for a database file. Returns an empty text when the user cancels.
     virtual QString ChooseDatabase() = 0;
     /// Shows the dialog for the connection to SQL Server. Returns no value when it is cancelled.

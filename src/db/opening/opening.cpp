@@ -5,6 +5,7 @@
 #include "db/currenterror.h"
 #include "db/host.h"
 #include "db/opening/knowndatabases.h"
+#include "db/opening/olddatabase.h"
 #include "db/opening/serveropening.h"
 #include "db/openingscreen.h"
 #include "db/settings/knownsettings.h"
@@ -121,13 +122,18 @@ void CDb::ConnectToDb(const Opening& opening) {
 }
 
 void CDb::OpenFile(const Opening& opening, int& step) {
-    const QString path = opening.showDialog       ? ChooseFile(*this)
-                         : opening.path.isEmpty() ? GetDatabasePath()
-                                                  : FromStoredPath(opening.path);
+    QString path = opening.showDialog       ? ChooseFile(*this)
+                   : opening.path.isEmpty() ? GetDatabasePath()
+                                            : FromStoredPath(opening.path);
     if (path.isEmpty())
         return;
     // A known user returns to the file that he had open, whatever the string says by now.
-    const QString file = opening.user ? path : FileToOpen(path);
+    QString file = opening.user ? path : FileToOpen(path);
+    if (DbFile::KindOf(file) == DbFile::Kind::RealJet) {
+        path = file = ConvertOldDatabase(file);
+        if (path.isEmpty())
+            return;
+    }
     const auto open = [&] {
         DbFile::RequireOurs(file);
         step = 2;

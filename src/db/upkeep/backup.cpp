@@ -5,6 +5,7 @@
 #include "db/choices.h"
 #include "db/exclusiveuse.h"
 #include "db/host.h"
+#include "db/opening/olddatabase.h"
 #include "db/opening/serveropening.h"
 #include "db/upkeep/administratoronly.h"
 #include "db/upkeep/backupfiles.h"
@@ -103,10 +104,14 @@ bool Try(const std::function<void()>& work) {
 /// Returns a backup that the user has chosen and that can take the place of the database, or an
 /// empty text.
 QString BackupToRestore(const QString& database) {
-    const QString backup = ChooseBackup(database);
-    if (backup.isEmpty() || !Try([&] {
+    QString backup = ChooseBackup(database);
+    const auto check = [&] {
+        if (DbFile::KindOf(backup) == DbFile::Kind::RealJet)
+            backup = ConvertOldDatabase(backup);
+        if (!backup.isEmpty())
             RequireOpenable(backup, {u"tblMain"_s, u"tblSettings"_s});
-        }))
+    };
+    if (backup.isEmpty() || !Try(check) || backup.isEmpty())
         return {};
     const QString question = QuestionBeforeRestore(backup, database);
     const bool agreed = question.isEmpty() || DbFile::IsSameFile(backup, database) ||

@@ -17,24 +17,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Returns why the file is not a database of this program, or an empty text when it is one.
-/// `owner` is its setting `AppTitle`.
-QString Refusal(const QString& path, const QStringList& tables, const QString& owner,
-                const QStringList& requiredTables) {
-    const bool hasSettings = tables.contains(u"tblSettings");
-    QStringList reasons;
-    if (!hasSettings || (!owner.isEmpty() && owner != ApplicationName))
-        reasons += u"Данная база данных \"%1\" не является родной для приложения \"%2\"."_s.arg(
-            path, ProductTitle);
-    if (!reasons.isEmpty() && hasSettings)
-        reasons += u"Она для приложения %1."_s.arg(owner);
-    for (const QString& table : requiredTables)
-        if (!tables.contains(table))
-            reasons += u"Обязательная таблица %1 в базе данных не найдена!"_s.arg(table);
-    return reasons.join(u' ');
-}
-
-/// Returns the `Refusal` of the open database, and claims one that has no owner yet.
+/// Returns what speaks against the open database, and claims one that has no owner yet.
 QString RefuseDatabase(const QStringList& requiredTables) {
     CDb& db = CDb::Instance();
     QStringList tables;
@@ -42,7 +25,7 @@ QString RefuseDatabase(const QStringList& requiredTables) {
         tables += table.name;
     const QString owner =
         tables.contains(u"tblSettings") ? db.ReadOwnSetting(u"AppTitle"_s) : QString();
-    const QString refusal = Refusal(db.DbName(), tables, owner, requiredTables);
+    const QString refusal = RefuseOwner(db.DbName(), tables, owner, requiredTables);
     if (refusal.isEmpty() && owner.isEmpty())
         Step([&] { db.StoreOwnSetting(u"AppTitle"_s, ApplicationName); });
     return refusal;
@@ -64,6 +47,21 @@ struct Version {
 };
 
 }  // namespace
+
+QString RefuseOwner(const QString& path, const QStringList& tables, const QString& owner,
+                    const QStringList& requiredTables) {
+    const bool hasSettings = tables.contains(u"tblSettings");
+    QStringList reasons;
+    if (!hasSettings || (!owner.isEmpty() && owner != ApplicationName))
+        reasons += u"Данная база данных \"%1\" не является родной для приложения \"%2\"."_s.arg(
+            path, ProductTitle);
+    if (!reasons.isEmpty() && hasSettings)
+        reasons += u"Она для приложения %1."_s.arg(owner);
+    for (const QString& table : requiredTables)
+        if (!tables.contains(table))
+            reasons += u"Обязательная таблица %1 в базе данных не найдена!"_s.arg(table);
+    return reasons.join(u' ');
+}
 
 bool CheckAppTitle(const QStringList& requiredTables) {
     Messages& messages = Messages::Installed();
@@ -102,6 +100,16 @@ bool CheckAppVersion(const QString& running) {
     });
 }
 
+void ForgetHigherVersion(const QString& path) {
+    Database file(path);
+    if (Version(SettingIn(file, u"AppVersion"_s)) <= Version(ProductVersion))
+        return;
+    Statement write(file,
+                    "UPDATE tblSettings SET SettingValue = ? WHERE SettingName = 'AppVersion'");
+    write.BindText(1, QString(ProductVersion));
+    write.Step();
+}
+
 void RequireOpenable(const QString& path, const QStringList& requiredTables) {
     DbFile::RequireOurs(path);
     // A `Connection` would leave a lock file beside it.
@@ -111,7 +119,8 @@ void RequireOpenable(const QString& path, const QStringList& requiredTables) {
         tables += names.Text(0);
     const QString owner =
         tables.contains(u"tblSettings") ? SettingIn(file, u"AppTitle"_s) : QString();
-    if (const QString refusal = Refusal(path, tables, owner, requiredTables); !refusal.isEmpty())
+    if (const QString refusal = RefuseOwner(path, tables, owner, requiredTables);
+        !refusal.isEmpty())
         throw DbError(DbError::Kind::Other, refusal);
     const QString version = SettingIn(file, u"AppVersion"_s);
     if (Version(version) > Version(ProductVersion))

@@ -15,6 +15,14 @@ bool CheckAppTitle(const QStringList& requiredTables);
 /// trying again.
 bool CheckAppVersion(const QString& running = ProductVersion);
 
+/// Returns why a database with these tables is not one of this program, or an empty text when it
+/// is. `owner` is its setting `AppTitle`.
+QString RefuseOwner(const QString& path, const QStringList& tables, const QString& owner,
+                    const QStringList& requiredTables);
+/// Lets this version open a closed database that only older programs have used. Some of them had
+/// higher numbers.
+void ForgetHigherVersion(const QString& path);
+
 /// Throws when the two checks above would refuse the file. Does not write to it.
 void RequireOpenable(const QString& path, const QStringList& requiredTables);
 

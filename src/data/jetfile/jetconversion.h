@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+class QJsonObject;
+
+/// What can be told of a Jet database before it is converted.
+struct JetSummary {
+    QStringList tables;
+    QString owner;  ///< the setting `AppTitle` in its table of settings
+};
+
+/// What was converted, and what was not.
+struct JetConversion {
+    struct Table {
+        QString name;
+        qint64 oldRows = 0;
+        qint64 newRows = 0;
+    };
+
+    std::vector<Table> tables;
+    QStringList views;
+    /// One line for each kind of thing that the new file lacks or has in another form.
+    QStringList losses;
+
+    static JetConversion FromJson(const QJsonObject& json);
+    QJsonObject ToJson() const;
+};
+
+// Both functions read the file in a process of its own, which a damaged file may crash. They throw
+// when the file can't be read, and never write to it.
+
+JetSummary ReadJetSummary(const QString& path);
+
+/// Copies all tables and views into the empty database `target`. `progress` is called several times
+/// a second, may run the event loop, and returns false to cancel. Returns no value then.
+std::optional<JetConversion> ConvertJetFile(
+    const QString& source, const QString& target,
+    const std::function<bool(int percent, const QString& table)>& progress);

@@ -1,0 +1,8 @@
+#pragma once
+
+#include <QString>
+
+/// Offers to convert a database of an older version, which wrote in the format of Microsoft Jet.
+/// The new file lies beside the old one, which stays as it is. Returns its path, or an empty text
+/// when the user declines or the database is of another program. Throws when it can't be read.
+QString ConvertOldDatabase(const QString& path);
