@@ -80,6 +80,9 @@ JetConversion JetConversion::FromJson(const QJsonObject& json) {
                                      .oldRows = table["old"_L1].toInteger(),
                                      .newRows = table["new"_L1].toInteger()});
     }
+    for (const QJsonValue& value : json["defaults"_L1].toArray())
+        conversion.defaults.push_back(
+            {value[0].toString(), value[1].toString(), value[2].toString()});
     conversion.views = json["views"_L1].toVariant().toStringList();
     conversion.losses = json["losses"_L1].toVariant().toStringList();
     return conversion;
@@ -90,7 +93,11 @@ QJsonObject JetConversion::ToJson() const {
     for (const Table& table : tables)
         all += QJsonObject{
             {"name"_L1, table.name}, {"old"_L1, table.oldRows}, {"new"_L1, table.newRows}};
+    QJsonArray calculated;
+    for (const auto& [table, column, expression] : defaults)
+        calculated += QJsonArray{table, column, expression};
     return {{"tables"_L1, all},
+            {"defaults"_L1, calculated},
             {"views"_L1, QJsonArray::fromStringList(views)},
             {"losses"_L1, QJsonArray::fromStringList(losses)}};
 }

@@ -23,7 +23,16 @@ struct JetConversion {
         qint64 newRows = 0;
     };
 
+    /// A default that Jet calculates for each new row, such as "Date()". Columns of the new file
+    /// can't do that.
+    struct CalculatedDefault {
+        QString table;
+        QString column;
+        QString expression;
+    };
+
     std::vector<Table> tables;
+    std::vector<CalculatedDefault> defaults;
     QStringList views;
     /// One line for each kind of thing that the new file lacks or has in another form.
     QStringList losses;

@@ -108,6 +108,9 @@ public:
             AddColumn(column);
     }
 
+    /// Returns the defaults that the new table lacks.
+    const std::vector<JetConversion::CalculatedDefault>& Defaults() const { return m_defaults; }
+
     JetConversion::Table Copy(const std::function<void()>& rowDone) {
         qint64 rows = 0;
         try {
@@ -123,10 +126,6 @@ public:
             m_from.Rewind();
             rows = FillTable([] {});
         }
-        if (rows < m_from.RowCount())
-            RefuseDamagedFile(u"в таблице \"%1\" есть только %2 записей из %3"_s.arg(m_from.Name())
-                                  .arg(rows)
-                                  .arg(m_from.RowCount()));
         RequireValues();
         ContinueCounter();
         CreateIndexes();
@@ -184,8 +183,7 @@ private:
             return DefaultText(Jet::ParseExpression(Jet::Tokens(WithTrueAndFalse(text))),
                                declared.AdoType(), column.name, m_to.File());
         } catch (const DbError&) {
-            m_losses.Add(u"Не перенесены значения по умолчанию"_s,
-                         u"%1 (%2)"_s.arg(Place(column.name), text));
+            m_defaults.push_back({m_declaration.name, declared.name, text});
             return {};
         }
     }
@@ -325,6 +323,7 @@ private:
     Losses& m_losses;
     TableDeclaration m_declaration;
     std::vector<Column> m_columns;
+    std::vector<JetConversion::CalculatedDefault> m_defaults;
 };
 
 bool Understands(Connection& connection, const QString& sql) {
@@ -390,10 +389,13 @@ JetConversion CopyJetFile(JetFile& from, const QString& target,
             if (percent != std::exchange(shown, percent))
                 progress(percent, table.Name());
         };
-        conversion.tables.push_back(TableCopier(table, to, losses).Copy([&] {
+        TableCopier copier(table, to, losses);
+        conversion.tables.push_back(copier.Copy([&] {
             ++done;
             tell();
         }));
+        conversion.defaults.insert(conversion.defaults.end(), copier.Defaults().begin(),
+                                   copier.Defaults().end());
     }
     JetFile::AllowOneMinute();
     JetObjects objects = JetObjects::Read(from);

@@ -3,7 +3,6 @@
 #include "data/dberror.h"
 
 #include <QDir>
-#include <QFile>
 #include <QFileInfo>
 
 #include <algorithm>
@@ -74,12 +73,15 @@ void RefuseDamagedFile(const QString& place) {
         u"резервную копию."_s.arg(where));
 }
 
-JetFile::JetFile(const QString& path) {
+JetFile::JetFile(const QString& path) : m_source(path) {
     AllowOneMinute();
     if (IsInUse(path))
         throw DbError(DbError::Kind::FileInUse,
                       u"Файл открыт в другой программе. Закройте его там и повторите."_s);
-    m_handle.reset(mdb_open(QFile::encodeName(path).constData(), MDB_NOFLAGS));
+    uchar* bytes = m_source.open(QFile::ReadOnly) ? m_source.map(0, m_source.size()) : nullptr;
+    if (!bytes)
+        throw DbError(DbError::Kind::Other, u"Файл не читается: "_s + m_source.errorString());
+    m_handle.reset(mdb_open_buffer(bytes, m_source.size(), MDB_NOFLAGS));
     if (!m_handle)
         RefuseDamagedFile();
     if (HasPassword(*m_handle))

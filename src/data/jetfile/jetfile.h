@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QFile>
 #include <QString>
 
 #include <mdbtools.h>
@@ -34,6 +35,8 @@ private:
         void operator()(MdbHandle* handle) const { mdb_close(handle); }
     };
 
+    /// Reading pages from memory is much faster, since libmdb jumps about in the file.
+    QFile m_source;
     std::unique_ptr<MdbHandle, Closer> m_handle;
     QByteArray m_text;
 };

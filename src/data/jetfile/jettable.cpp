@@ -125,6 +125,7 @@ bool JetTable::NextRow() {
         if (!isFound || size == 0)
             RefuseDamaged();
         ReadRow(start & placeMask, size);
+        ++m_rowsRead;
         return true;
     }
 }
@@ -133,6 +134,7 @@ void JetTable::Rewind() {
     mdb_rewind_table(m_table.get());
     m_row = 0;
     m_rowsOnPage = 0;
+    m_rowsRead = 0;
 }
 
 bool JetTable::ReadPage() {
@@ -141,6 +143,10 @@ bool JetTable::ReadPage() {
     m_row = 0;
     m_rowsOnPage = 0;
     if (!mdb_read_next_dpg(m_table.get())) {
+        // libmdb takes a page that it can't read for the end of the table.
+        if (m_rowsRead < RowCount())
+            RefuseDamagedFile(u"в таблице \"%1\" осталось записей: %2 из %3"_s.arg(
+                m_name, QString::number(m_rowsRead), QString::number(RowCount())));
         Rewind();
         JetFile::AllowAnyTime();
         return false;

@@ -38,7 +38,7 @@ public:
     qint64 LastCounter() const { return m_lastCounter; }
 
     /// Returns false behind the last row, after which the first one comes again. Throws when a row
-    /// can't be read.
+    /// can't be read or rows are missing.
     bool NextRow();
     void Rewind();
     /// Returns a value of the row as this program's files store it.
@@ -68,6 +68,7 @@ private:
 
     int m_row = 0;
     int m_rowsOnPage = 0;
+    qint64 m_rowsRead = 0;
     int m_columnsWritten = -1;
     MdbTableDef m_form = {};
     std::unique_ptr<GPtrArray, Closer> m_formColumns;

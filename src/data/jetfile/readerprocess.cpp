@@ -27,7 +27,8 @@ void Answer(const QJsonObject& answer) {
 void LimitProcess() {
     ::prctl(PR_SET_PDEATHSIG, SIGKILL);
 #if !defined(__SANITIZE_ADDRESS__)
-    const rlimit memory = {.rlim_cur = 3ul << 30, .rlim_max = 3ul << 30};
+    // The file itself, of 2 GB at most, is mapped too.
+    const rlimit memory = {.rlim_cur = 5ul << 30, .rlim_max = 5ul << 30};
     ::setrlimit(RLIMIT_AS, &memory);
 #endif
     const rlimit noCoreFile = {};
@@ -35,6 +36,15 @@ void LimitProcess() {
     // These would change how libmdb reads.
     for (const char* name : {"MDBOPTS", "MDBICONV", "MDBPATH", "MDB_JET3_CHARSET"})
         qunsetenv(name);
+}
+
+/// libmdb takes a page that it can't read for the end of the list, so tables could be missing.
+void RequireAllObjects(JetFile& file) {
+    MdbCatalogEntry* list = file.SystemTable("MSysObjects"_L1);
+    if (!list)
+        RefuseDamagedFile(u"список таблиц"_s);
+    for (JetTable objects(file, *list); objects.NextRow();) {
+    }
 }
 
 QString ReadOwner(JetFile& file, MdbCatalogEntry& settings) {
@@ -71,6 +81,7 @@ QJsonObject Summary(JetFile& file) {
 
 QJsonObject Work(const QStringList& arguments) {
     JetFile file(arguments.value(1));
+    RequireAllObjects(file);
     if (arguments.value(0) == ReaderWords::summary)
         return Summary(file);
     return CopyJetFile(file, arguments.value(2),

@@ -3,6 +3,8 @@
 #include "data/dberror.h"
 #include "data/dbfile.h"
 #include "data/jetfile/jetconversion.h"
+#include "data/sqlite/database.h"
+#include "data/sqlite/statement.h"
 #include "db/openingscreen.h"
 #include "db/upkeep/versions.h"
 #include "util/files/outputfile.h"
@@ -47,6 +49,42 @@ QString NewPath(const QString& path) {
     return FreePath(old.dir().absoluteFilePath(old.completeBaseName() + u".mdb"_s));
 }
 
+/// Returns the setting that has the effect of a default which Jet calculated, or an empty text.
+QString SettingFor(const QString& expression) {
+    const QString formula = expression.toLower().remove(u' ');
+    return formula == u"date()"   ? u"Текущая дата"_s
+           : formula == u"now()"  ? u"Текущая дата и время"_s
+           : formula == u"time()" ? u"Текущее время"_s
+                                  : QString();
+}
+
+/// Stores such defaults as settings, unless the field has one already.
+void KeepDefaults(JetConversion& conversion, const QString& path) {
+    Database file(path);
+    Statement find(file, "SELECT 1 FROM tblSettings WHERE SettingName IN (?, ?)");
+    Statement insert(file, "INSERT INTO tblSettings (SettingName, SettingValue) VALUES (?, ?)");
+    QStringList lost;
+    for (const auto& [table, column, expression] : conversion.defaults) {
+        const QString name = u'.' + column + u".DefaultValue"_s;
+        find.BindText(1, table + name);
+        find.BindText(2, u"qdf"_s + table.sliced(qMin(3, table.size())) + name);
+        const bool isKnown = find.Step();
+        find.Reset();
+        const QString setting = SettingFor(expression);
+        if (isKnown)
+            continue;
+        if (setting.isEmpty()) {
+            lost += u"%1.%2 (%3)"_s.arg(table, column, expression);
+            continue;
+        }
+        insert.BindText(1, table + name);
+        insert.BindText(2, setting);
+        insert.Step();
+    }
+    if (!lost.isEmpty())
+        conversion.losses += u"Не перенесены значения по умолчанию: "_s + lost.join(u", ");
+}
+
 /// Returns no value when the user cancels the work.
 std::optional<JetConversion> Convert(const QString& path, const QString& target) {
     OpeningScreen& screen = OpeningScreen::Installed();
@@ -63,6 +101,7 @@ std::optional<JetConversion> Convert(const QString& path, const QString& target)
             if (isCancelled)
                 throw Failure(path, u"Преобразование прервано."_s);
             ForgetHigherVersion(draft);
+            KeepDefaults(*conversion, draft);
         });
     } catch (const DbError&) {
         if (!isCancelled)
@@ -89,7 +128,7 @@ QString Summary(const JetConversion& conversion, const QString& target) {
 
 }  // namespace
 
-QString ConvertOldDatabase(const QString& path) {
+QString ConvertOldDatabase(const QString& path) try {
     if (!IsOurs(path))
         return {};
     const QString target = NewPath(path);
@@ -101,10 +140,13 @@ QString ConvertOldDatabase(const QString& path) {
             title))
         return {};
     const std::optional<JetConversion> conversion = Convert(path, target);
-    if (!conversion) {
-        messages.ShowStatus(u"Готово"_s);
+    messages.ShowStatus(u"Готово"_s);
+    if (!conversion)
         return {};
-    }
     messages.ShowMessage(Summary(*conversion, target), Messages::Icon::Information, title);
     return target;
+} catch (const DbError& error) {
+    Messages::Installed().ShowStatus(u"Готово"_s);
+    Messages::Installed().ShowMessage(error.Text(), Messages::Icon::Critical, title);
+    return {};
 }

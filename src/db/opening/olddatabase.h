@@ -4,5 +4,5 @@
 
 /// Offers to convert a database of an older version, which wrote in the format of Microsoft Jet.
 /// The new file lies beside the old one, which stays as it is. Returns its path, or an empty text
-/// when the user declines or the database is of another program. Throws when it can't be read.
+/// when the user declines or the database can't be used, which he is told.
 QString ConvertOldDatabase(const QString& path);
