@@ -3,8 +3,8 @@
 #include "data/dberror.h"
 #include "data/jetfile/readerprocess.h"
 
-#include <QCoreApplication>
 #include <QDateTime>
+#include <QDir>
 #include <QFileInfo>
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -26,8 +26,8 @@ class Reader {
 public:
     explicit Reader(const QStringList& arguments) {
         m_process.setStandardErrorFile(QProcess::nullDevice());
-        const QString folder = QCoreApplication::applicationDirPath();
-        m_process.start(folder + u'/' + ReaderWords::program, arguments);
+        const QFileInfo own(QFile::symLinkTarget(u"/proc/self/exe"_s));
+        m_process.start(own.dir().filePath(ReaderWords::program), arguments);
         if (!m_process.waitForStarted())
             throw Failure(
                 u"Не удаётся запустить программу \"%1\", которая читает старые базы данных. "
