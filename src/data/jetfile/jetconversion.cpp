@@ -44,7 +44,7 @@ public:
         constexpr int interval = 100;
         int percent = 0;
         QString table;
-        while (true) {
+        while (progress(percent, table)) {
             const bool isRunning = m_process.state() != QProcess::NotRunning;
             if (isRunning && !m_process.canReadLine())
                 m_process.waitForReadyRead(interval);
@@ -61,9 +61,8 @@ public:
                 throw Failure(
                     u"Файл повреждён: прочитать его не удалось. Восстановите его в программе, "
                     u"которой он создан, или возьмите его резервную копию."_s);
-            if (!progress(percent, table))
-                return {};
         }
+        return {};
     }
 
 private:

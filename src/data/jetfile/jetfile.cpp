@@ -82,7 +82,8 @@ JetFile::JetFile(const QString& path) : m_source(path) {
     if (!bytes)
         throw DbError(DbError::Kind::Other, u"Файл не читается: "_s + m_source.errorString());
     m_handle.reset(mdb_open_buffer(bytes, m_source.size(), MDB_NOFLAGS));
-    if (!m_handle)
+    // libmdb fills the page at which a file was cut with zeros.
+    if (!m_handle || m_source.size() % m_handle->fmt->pg_size != 0)
         RefuseDamagedFile();
     if (HasPassword(*m_handle))
         throw DbError(DbError::Kind::Denied,

@@ -148,10 +148,10 @@ TEST_F(Opening, RefusesOtherFilesWithoutTouchingThem) {
     } cases[] = {
         {"a missing file", {}, {}, u"не найден"_s, true, 0},
         {"a text", "not a database, but long enough to be one", {}, u"не является"_s, true, 0},
-        {"a real Jet file",
+        {"a damaged file of an older version",
          QByteArray("\0\1\0\0Standard Jet DB\0", 20) + QByteArray(4000, '\0'),
          {},
-         u"Jet"_s,
+         u"повреждён"_s,
          true,
          0},
         {"one damaged at its beginning",

@@ -1,0 +1,155 @@
+#include "db/fulldisk.h"
+#include "db/messagelog.h"
+#include "db/openingscreen.h"
+#include "db/practice.h"
+#include "db/upkeep/backup.h"
+#include "util/files/paths.h"
+#include "util/product.h"
+
+#include <QDir>
+#include <QFile>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QString samples = QStringLiteral(TESTS_FOLDER "/data/jetfile/");
+
+struct ConversionScreen : OpeningScreen {
+    ConversionScreen() { Install(this); }
+
+    void ShowProgressStep(const QString&) override {}
+    void ReviewMenuItems() override {}
+    void RefreshStatusBarPanels() override {}
+    QString ChooseDatabase() override { return {}; }
+    std::optional<ServerAccess> AskServerAccess() override { return {}; }
+    std::optional<CDb::User> SignIn() override { return {}; }
+    void CloseTables() override {}
+    void OpenTables() override {}
+    bool ShowConversion(int percent, const QString&) override {
+        isShown = percent < 100;
+        return !cancels;
+    }
+
+    bool cancels = false;
+    bool isShown = false;
+};
+
+/// A practice that has brought its old database, while the program has another one open.
+struct BroughtDatabase : Practice {
+    BroughtDatabase() {
+        EXPECT_TRUE(QFile::copy(samples + u"practice.mdb"_s, old));
+        QFile::setPermissions(old, QFile::ReadOwner);
+        before = Bytes();
+        messages.answer = true;
+    }
+    ~BroughtDatabase() override {
+        EXPECT_EQ(Bytes(), before);
+        EXPECT_FALSE(screen.isShown);
+        db.CloseConnection();
+    }
+
+    QByteArray Bytes() const {
+        QFile file(old);
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    void Replace(const QByteArray& bytes) {
+        QFile::remove(old);
+        QFile file(old);
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(before = bytes);
+    }
+    QStringList Files() const { return QDir(home.path()).entryList(QDir::Files, QDir::Name); }
+
+    QTemporaryDir home;
+    const QString old = home.filePath(u"Клиника.mdb"_s);
+    const QString converted = home.filePath(u"Клиника (2).mdb"_s);
+    QByteArray before;
+    DataFolderForTests dataFolder{folder.path()};
+    MessageLog messages;
+    ConversionScreen screen;
+};
+
+}  // namespace
+
+TEST_F(BroughtDatabase, IsConvertedAndOpenedLikeAnyOther) {
+    db.ConnectToDb({.path = old});
+    EXPECT_EQ(db.DbName(), converted);
+    EXPECT_EQ(messages.questions.size(), 1);
+    EXPECT_EQ(messages.errors, QStringList());
+    ASSERT_EQ(messages.boxes.size(), 1);
+    EXPECT_TRUE(messages.boxes[0].contains(u"tblExams: 425 и 425"_s));
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM qdfExams"_s), 425);
+    // The upgrade steps have run, and the names of settings are unique now.
+    EXPECT_EQ(Stored(u"DbVersion"_s), u"41");
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblSettings WHERE SettingName = 'AppVersion'"_s), 1);
+    EXPECT_EQ(QFile::permissions(converted) & (QFile::ReadGroup | QFile::ReadOther), 0)
+        << "more people could read the patients than before";
+}
+
+TEST_F(BroughtDatabase, StaysClosedWhenTheUserWantsThatOrItCannotBeRead) {
+    QFile grown(samples + u"grown.mdb"_s);
+    ASSERT_TRUE(grown.open(QFile::ReadOnly));
+    const auto stored = [](QStringView text) {
+        return QByteArray(reinterpret_cast<const char*>(text.utf16()), 2 * text.size());
+    };
+    const QByteArray foreign = grown.readAll().replace(stored(u"Orlanda"), stored(u"Goldwey"));
+    const struct {
+        const char* what;
+        QByteArray bytes;
+        bool answer;
+        bool cancels;
+        QString told;
+        int questions;
+    } cases[] = {
+        {"No", before, false, false, {}, 1},
+        {"Cancel", before, true, true, {}, 1},
+        {"another program's", foreign, true, false, u"Goldwey"_s, 0},
+        {"damaged", before.first(before.size() / 2), true, false, u"повреждён"_s, 0},
+        {"only its beginning", before.first(4096), true, false, u"повреждён"_s, 0},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.what);
+        Replace(each.bytes);
+        messages.answer = each.answer;
+        messages.questions.clear();
+        messages.boxes.clear();
+        screen.cancels = each.cancels;
+        db.ConnectToDb({.path = old});
+        EXPECT_EQ(db.DbName(), path) << "the other database stays open";
+        EXPECT_EQ(messages.questions.size(), each.questions);
+        EXPECT_EQ(messages.boxes.size(), each.told.isEmpty() ? 0 : 1);
+        EXPECT_TRUE(messages.boxes.value(0).contains(each.told))
+            << messages.boxes.value(0).toStdString();
+        EXPECT_EQ(Files(), QStringList{u"Клиника.mdb"_s});
+    }
+}
+
+TEST_F(BroughtDatabase, LeavesNothingOnAFullDisk) {
+    {
+        const FullDisk disk(300'000);
+        db.ConnectToDb({.path = old});
+    }
+    EXPECT_EQ(db.DbName(), path);
+    ASSERT_EQ(messages.boxes.size(), 1);
+    EXPECT_TRUE(messages.boxes[0].contains(u"не создана"_s)) << messages.boxes[0].toStdString();
+    EXPECT_EQ(Files(), QStringList{u"Клиника.mdb"_s});
+}
+
+TEST_F(BroughtDatabase, MayHaveAHigherVersionAndKeepsItsCalculatedDefaults) {
+    QFile grown(samples + u"grown.mdb"_s);
+    ASSERT_TRUE(grown.open(QFile::ReadOnly));
+    Replace(grown.readAll());
+    db.ConnectToDb({.path = old});
+    EXPECT_EQ(db.DbName(), converted);
+    EXPECT_EQ(Stored(u"AppVersion"_s), QString(ProductVersion));
+    EXPECT_EQ(Stored(u"tblMain.Since.DefaultValue"_s), u"Текущая дата и время");
+}
+
+TEST_F(BroughtDatabase, CanBeRestoredAsABackup) {
+    host.chosenFile = old;
+    RestoreBackup();
+    EXPECT_EQ(db.DbName(), path);
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblMain"_s), 60);
+    EXPECT_TRUE(QFile::exists(path + u".bak"_s));
+}
