@@ -74,7 +74,7 @@ void RefuseDamagedFile(const QString& place) {
 }
 
 JetFile::JetFile(const QString& path) : m_source(path) {
-    AllowOneMinute();
+    AllowTenSeconds();
     if (IsInUse(path))
         throw DbError(DbError::Kind::FileInUse,
                       u"Файл открыт в другой программе. Закройте его там и повторите."_s);
@@ -122,8 +122,8 @@ QString JetFile::Text(const char* bytes, size_t size) {
     return QString::fromUtf8(m_text.constData(), length);
 }
 
-void JetFile::AllowOneMinute() {
-    AllowSeconds(60);
+void JetFile::AllowTenSeconds() {
+    AllowSeconds(10);
 }
 
 void JetFile::AllowAnyTime() {

@@ -26,8 +26,8 @@ public:
     QString Text(const char* bytes, size_t size);
 
     /// Must be called regularly while the library works. Without another call the process ends
-    /// after a minute of computing, since the library then reads in circles.
-    static void AllowOneMinute();
+    /// after that time of computing, since the library then reads in circles.
+    static void AllowTenSeconds();
     static void AllowAnyTime();
 
 private:

@@ -74,7 +74,7 @@ int SizeOf(int type) {
 
 JetTable::JetTable(JetFile& file, MdbCatalogEntry& entry)
     : m_file(file), m_name(QString::fromUtf8(entry.object_name)) {
-    JetFile::AllowOneMinute();
+    JetFile::AllowTenSeconds();
     m_table.reset(mdb_read_table(&entry));
     if (!m_table)
         RefuseDamaged();
@@ -138,7 +138,7 @@ void JetTable::Rewind() {
 }
 
 bool JetTable::ReadPage() {
-    JetFile::AllowOneMinute();
+    JetFile::AllowTenSeconds();
     MdbHandle& handle = m_file.Handle();
     m_row = 0;
     m_rowsOnPage = 0;

@@ -9,6 +9,7 @@
 #include "db/upkeep/versions.h"
 #include "util/files/outputfile.h"
 #include "util/messages.h"
+#include "util/values/format.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -118,8 +119,9 @@ QString Summary(const JetConversion& conversion, const QString& target) {
     constexpr size_t mostLines = 25;
     const QString end = conversion.tables.size() > mostLines ? u"; "_s : u"\n"_s;
     QStringList tables;
+    const auto count = [](qint64 rows) { return Values::Format(rows, u"#,##0"_s); };
     for (const auto& [name, oldRows, newRows] : conversion.tables)
-        tables += u"%1: %2 и %3"_s.arg(name, QString::number(oldRows), QString::number(newRows));
+        tables += u"%1: %2 и %3"_s.arg(name, count(oldRows), count(newRows));
     text += tables.join(end) + u"\n\nПредставлений: %1."_s.arg(conversion.views.size());
     for (const QString& loss : conversion.losses)
         text += u"\n\n"_s + loss + u'.';

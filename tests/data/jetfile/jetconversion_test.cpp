@@ -4,6 +4,7 @@
 #include "data/connection.h"
 #include "data/dberror.h"
 #include "data/dbfile.h"
+#include "data/filelocks.h"
 #include "data/sqlite/storedvalue.h"
 #include "util/values/adotype.h"
 #include "util/values/date.h"
@@ -14,6 +15,7 @@
 #include <QTemporaryDir>
 
 #include <cmath>
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <random>
 
@@ -176,6 +178,17 @@ TEST_F(JetConversionTest, KeepsRowsThatAreOlderThanTheirColumns) {
               "Не перенесены связанные таблицы, записи которых лежат в других файлах: tblFar\n"
               "Переименованы: select.MSysKey → MSysKey_, sqlite_stat → _sqlite_stat\n"
               "Счётчики с повторами стали обычными полями: select.No");
+}
+
+TEST_F(JetConversionTest, WaitsForTheProgramThatHasTheFileOpen) {
+    const QString old = folder.filePath(u"old.mdb"_s);
+    ASSERT_TRUE(QFile::copy(practice, old));
+    // The lock file of a program that has crashed is no hindrance.
+    FileLocks other({0, 1});
+    ASSERT_TRUE(other.Open(QFile::encodeName(folder.filePath(u"old.ldb"_s)), O_RDWR | O_CREAT));
+    EXPECT_EQ(ReadJetSummary(old).owner, u"Orlanda");
+    ASSERT_EQ(other.LockOwn(), FileLocks::Result::Locked);
+    EXPECT_THROW(ReadJetSummary(old), DbError);
 }
 
 TEST_F(JetConversionTest, RefusesADamagedFileAndLeavesNothing) {
