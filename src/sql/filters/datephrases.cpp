@@ -9,48 +9,46 @@
 #include "util/values/typedtext.h"
 #include "util/values/value.h"
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr QStringView moment = u"yyyy-MM-dd hh:mm";
-constexpr QStringView day = u"yyyy-MM-dd";
-constexpr QStringView week = u"ww";
-constexpr QStringView month = u"yyyy-MM";
-constexpr QStringView year = u"yyyy";
+/// The part of the calendar that a phrase stands for. The last two recur every year.
+enum class Part { Minute, Day, Week, Month, Year, MonthOfAnyYear, DayOfAnyYear };
 
-/// The distance of a phrase from the present moment, and the format that keeps the part of the date
-/// that is compared.
+/// The part, and its distance from the present one.
 struct PhraseRule {
-    QStringView format;
+    Part part;
     int days = 0;
     int months = 0;
 };
 
 PhraseRule RuleOf(DatePhrase phrase) {
     static constexpr PhraseRule rules[] = {
-        {moment},        // Now
-        {day},           // Today
-        {day, -1},       // Yesterday
-        {day, -2},       // DayBeforeYesterday
-        {day, 1},        // Tomorrow
-        {day, 2},        // DayAfterTomorrow
-        {week},          // ThisWeek
-        {week, -7},      // LastWeek
-        {week, 7},       // NextWeek
-        {month},         // ThisMonth
-        {u"MM"},         // ThisMonthOfAnyYear
-        {u"MM-dd"},      // ThisDayOfAnyYear
-        {month, 0, -1},  // LastMonth
-        {u"MM", 0, -1},  // LastMonthOfAnyYear
-        {month, 0, -2},  // MonthBeforeLast
-        {month, 0, 1},   // NextMonth
-        {month, 0, 2},   // MonthAfterNext
-        {u"MM", 0, 1},   // NextMonthOfAnyYear
-        {year},          // ThisYear
-        {year, 0, -12},  // LastYear
-        {year, 0, -24},  // YearBeforeLast
-        {year, 0, 12},   // NextYear
+        {Part::Minute},                 // Now
+        {Part::Day},                    // Today
+        {Part::Day, -1},                // Yesterday
+        {Part::Day, -2},                // DayBeforeYesterday
+        {Part::Day, 1},                 // Tomorrow
+        {Part::Day, 2},                 // DayAfterTomorrow
+        {Part::Week},                   // ThisWeek
+        {Part::Week, -7},               // LastWeek
+        {Part::Week, 7},                // NextWeek
+        {Part::Month},                  // ThisMonth
+        {Part::MonthOfAnyYear},         // ThisMonthOfAnyYear
+        {Part::DayOfAnyYear},           // ThisDayOfAnyYear
+        {Part::Month, 0, -1},           // LastMonth
+        {Part::MonthOfAnyYear, 0, -1},  // LastMonthOfAnyYear
+        {Part::Month, 0, -2},           // MonthBeforeLast
+        {Part::Month, 0, 1},            // NextMonth
+        {Part::Month, 0, 2},            // MonthAfterNext
+        {Part::MonthOfAnyYear, 0, 1},   // NextMonthOfAnyYear
+        {Part::Year},                   // ThisYear
+        {Part::Year, 0, -12},           // LastYear
+        {Part::Year, 0, -24},           // YearBeforeLast
+        {Part::Year, 0, 12},            // NextYear
     };
     static_assert(std::size(rules) == size_t(DatePhrase::NextYear) + 1);
     return rules[size_t(phrase)];
@@ -63,36 +61,54 @@ FieldTest CompareFormat(const FilterOperator& op, const QString& format, const Q
     return test;
 }
 
-FieldTest CompareYear(const FilterOperator& op, int number) {
-    FieldTest test = FieldTest::Compare(op.sql, number);
-    test.subject = FieldTest::Subject::Year;
+FieldTest CompareTime(QStringView op, const QDateTime& time) {
+    FieldTest test = FieldTest::Compare(op, time);
+    test.withTime = time.time() != QTime(0, 0);
     return test;
 }
 
-/// A week begins on Monday at midnight and ends when the next one begins.
-FieldTest TestWeek(const FilterOperator& op, const QDateTime& inWeek) {
-    const QDateTime monday(inWeek.date().addDays(1 - inWeek.date().dayOfWeek()), QTime(0, 0),
-                           Qt::UTC);
-    const QDateTime nextMonday = monday.addDays(7);
+/// Tests whether a date lies in a span of time. Two bounds are found faster than formatted dates.
+FieldTest TestSpan(const FilterOperator& op, const QDateTime& begin, QDateTime end) {
+    // No field holds a date behind the year 9999.
+    end = std::min(end, Values::MakeDate(9999, 12, 31, 23, 59, 59));
     if (op.sql == u">")
-        return FieldTest::Compare(u">=", nextMonday);
+        return CompareTime(u">=", end);
     if (op.sql == u"<=")
-        return FieldTest::Compare(u"<", nextMonday);
+        return CompareTime(u"<", end);
     if (op.sql == u"<" || op.sql == u">=")
-        return FieldTest::Compare(op.sql, monday);
+        return CompareTime(op.sql, begin);
     return {.kind = op.OneIsEnough() ? FieldTest::Kind::All : FieldTest::Kind::NotAll,
-            .parts = {FieldTest::Compare(u">=", monday), FieldTest::Compare(u"<", nextMonday)}};
+            .parts = {CompareTime(u">=", begin), CompareTime(u"<", end)}};
+}
+
+/// Tests the part of the calendar in which that moment lies. A week begins on Monday.
+FieldTest TestPart(const FilterOperator& op, Part part, const QDateTime& within) {
+    const QDate day = within.date();
+    const auto from = [](QDate date) { return QDateTime(date, QTime(0, 0), Qt::UTC); };
+    const QDateTime minute(day, QTime(within.time().hour(), within.time().minute()), Qt::UTC);
+    const QDate monday = day.addDays(1 - day.dayOfWeek());
+    const QDate first(day.year(), part == Part::Year ? 1 : day.month(), 1);
+    switch (part) {
+        case Part::Minute:
+            return TestSpan(op, minute, minute.addSecs(60));
+        case Part::Day:
+            return TestSpan(op, from(day), from(day.addDays(1)));
+        case Part::Week:
+            return TestSpan(op, from(monday), from(monday.addDays(7)));
+        case Part::Month:
+            return TestSpan(op, from(first), from(first.addMonths(1)));
+        case Part::Year:
+            return TestSpan(op, from(first), from(first.addYears(1)));
+        default:
+            break;
+    }
+    const QString format = part == Part::DayOfAnyYear ? u"MM-dd"_s : u"MM"_s;
+    return CompareFormat(op, format, Values::Format(within, format));
 }
 
 FieldTest TestPhrase(const FilterOperator& op, DatePhrase phrase) {
     const PhraseRule rule = RuleOf(phrase);
-    const QDateTime reference = Values::Now().addMonths(rule.months).addDays(rule.days);
-    if (rule.format == week)
-        return TestWeek(op, reference);
-    if (rule.format == year)
-        return CompareYear(op, reference.date().year());
-    const QString format = rule.format.toString();
-    return CompareFormat(op, format, Values::Format(reference, format));
+    return TestPart(op, rule.part, Values::Now().addMonths(rule.months).addDays(rule.days));
 }
 
 /// A day matches all its hours, and a minute all its seconds. A time without a date matches on
@@ -109,8 +125,7 @@ FieldTest TestMoment(const FilterOperator& op, const QDateTime& date, const QStr
         return test;
     }
     const bool hasTime = typed.contains(u':') || date.time() != QTime(0, 0);
-    const QString format = hasTime ? u"yyyy-MM-dd HH:mm"_s : day.toString();
-    return CompareFormat(op, format, date.toString(format));
+    return TestPart(op, hasTime ? Part::Minute : Part::Day, date);
 }
 
 std::optional<QDateTime> ReadTypedMoment(const QString& typed, const QString& format) {
@@ -143,7 +158,7 @@ FieldTest BuildDatePhraseCondition(const FilterOperator& op, const QString& valu
     if ((op.sql == u"=" || op.sql == u"<>") && IsTypedAs(format, typed))
         return CompareFormat(op, format, typed);
     if (IsLike(typed, u"[12]###"))
-        return CompareYear(op, typed.toInt());
+        return TestPart(op, Part::Year, Values::MakeDate(typed.toInt(), 1, 1));
     return op.TakesPattern() ? FieldTest::Compare(op.sql, typed)
                              : FieldTest{.kind = FieldTest::Kind::Unreadable};
 }
@@ -153,7 +168,8 @@ std::optional<QDateTime> ReadMoment(const QString& value) {
     if (!phrase)
         return Values::ReadDate(value);
     const PhraseRule rule = RuleOf(*phrase);
-    if (rule.format == moment)
+    if (rule.part == Part::Minute)
         return Values::Now();
-    return rule.format == day ? std::optional(Values::Today().addDays(rule.days)) : std::nullopt;
+    return rule.part == Part::Day ? std::optional(Values::Today().addDays(rule.days))
+                                  : std::nullopt;
 }

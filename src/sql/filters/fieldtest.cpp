@@ -1,7 +1,6 @@
 #include "sql/filters/fieldtest.h"
 
 #include "sql/filters/dateliterals.h"
-#include "sql/text/sqlname.h"
 #include "util/text/literals.h"
 #include "util/text/quote.h"
 #include "util/values/format.h"
@@ -32,9 +31,7 @@ QString Literal(const FieldTest& test) {
 QString FieldTest::SubjectSql(const QString& field) const {
     switch (subject) {
         case Subject::Absolute:
-            return u"ABS("_s + ToSqlName(field) + u')';
-        case Subject::Year:
-            return u"YEAR("_s + field + u')';
+            return u"ABS("_s + field + u')';
         case Subject::Format:
             return u"FORMAT("_s + field + u", "_s + QuoteValue(format) + u')';
         default:
@@ -120,8 +117,6 @@ bool FieldTest::Holds(const QVariant& fieldValue) const {
     QVariant left = fieldValue;
     if (subject == Subject::Absolute)
         left = std::abs(Values::Convert(fieldValue, Ado::Double).value_or(0).toDouble());
-    else if (subject == Subject::Year)
-        left = fieldValue.toDateTime().date().year();
     else if (subject == Subject::Format)
         left = Values::Format(fieldValue, format);
 

@@ -21,7 +21,7 @@ struct FieldTest {
         Any,
     };
     /// Which part or form of the field's value is compared.
-    enum class Subject { Value, Absolute, Year, Format };
+    enum class Subject { Value, Absolute, Format };
 
     Kind kind = Kind::Nothing;
     std::vector<FieldTest> parts = {};  ///< for All, NotAll and Any

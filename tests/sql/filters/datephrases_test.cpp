@@ -30,19 +30,20 @@ struct DatePhrases : testing::Test {
 
 TEST_F(DatePhrases, AreReckonedFromToday) {
     const Case cases[] = {
-        {u"="_s, u"now"_s, u"FORMAT(Visit, 'yyyy-MM-dd hh:mm') = '2024-03-06 14:07'"_s},
-        {u">="_s, u"Сегодня"_s, u"FORMAT(Visit, 'yyyy-MM-dd') >= '2024-03-06'"_s},
-        {u"="_s, u"Вчера"_s, u"FORMAT(Visit, 'yyyy-MM-dd') = '2024-03-05'"_s},
+        {u"="_s, u"now"_s, u"(Visit >= #2024-03-06 14:07:00# AND Visit < #2024-03-06 14:08:00#)"_s},
+        {u">="_s, u"Сегодня"_s, u"Visit >= #2024-03-06#"_s},
+        {u"="_s, u"Вчера"_s, u"(Visit >= #2024-03-05# AND Visit < #2024-03-06#)"_s},
         {u"="_s, u"Текущая неделя"_s, u"(Visit >= #2024-03-04# AND Visit < #2024-03-11#)"_s},
         {u"<>"_s, u"Следующая неделя"_s, u"NOT (Visit >= #2024-03-11# AND Visit < #2024-03-18#)"_s},
         {u"<"_s, u"Текущая неделя"_s, u"Visit < #2024-03-04#"_s},
         {u">"_s, u"Текущая неделя"_s, u"Visit >= #2024-03-11#"_s},
         {u"LIKE"_s, u"текущая неделя"_s, u"(Visit >= #2024-03-04# AND Visit < #2024-03-11#)"_s},
-        {u"="_s, u"Прошлый месяц"_s, u"FORMAT(Visit, 'yyyy-MM') = '2024-02'"_s},
-        {u"="_s, u"Месяц после следующего"_s, u"FORMAT(Visit, 'yyyy-MM') = '2024-05'"_s},
+        {u"="_s, u"Прошлый месяц"_s, u"(Visit >= #2024-02-01# AND Visit < #2024-03-01#)"_s},
+        {u"="_s, u"Месяц после следующего"_s,
+         u"(Visit >= #2024-05-01# AND Visit < #2024-06-01#)"_s},
         {u"="_s, u"Следующий месяц любого года"_s, u"FORMAT(Visit, 'MM') = '04'"_s},
         {u"="_s, u"Текущая дата и месяц любого года"_s, u"FORMAT(Visit, 'MM-dd') = '03-06'"_s},
-        {u"<>"_s, u"Прошлый год"_s, u"YEAR(Visit) <> 2023"_s},
+        {u"<>"_s, u"Прошлый год"_s, u"NOT (Visit >= #2023-01-01# AND Visit < #2024-01-01#)"_s},
         {u"="_s, u"Прошлая среда и неделя"_s, u"0 = 1"_s},
     };
     for (const Case& each : cases)
@@ -51,7 +52,8 @@ TEST_F(DatePhrases, AreReckonedFromToday) {
 
 TEST_F(DatePhrases, AMonthBackFromThe31stIsItsLastDay) {
     clock.Set(Values::MakeDate(2024, 3, 31));
-    EXPECT_EQ(Written({u"="_s, u"Прошлый месяц"_s, {}}), u"FORMAT(Visit, 'yyyy-MM') = '2024-02'"_s);
+    EXPECT_EQ(Written({u"="_s, u"Прошлый месяц"_s, {}}),
+              u"(Visit >= #2024-02-01# AND Visit < #2024-03-01#)"_s);
 }
 
 TEST_F(DatePhrases, TypedDatesAreComparedAsTyped) {
@@ -60,20 +62,21 @@ TEST_F(DatePhrases, TypedDatesAreComparedAsTyped) {
         {u"NOT LIKE"_s, u""_s, u"Visit IS NOT NULL"_s},
         {u"Не содержит"_s, u""_s, u"0 = 1"_s},
         {u">="_s, u""_s, u"TRUE"_s},
-        {u"="_s, u"05.03.2024"_s, u"FORMAT(Visit, 'yyyy-MM-dd') = '2024-03-05'"_s},
-        {u"="_s, u"05.03.25"_s, u"FORMAT(Visit, 'yyyy-MM-dd') = '2025-03-05'"_s},
+        {u"="_s, u"05.03.2024"_s, u"(Visit >= #2024-03-05# AND Visit < #2024-03-06#)"_s},
+        {u"="_s, u"05.03.25"_s, u"(Visit >= #2025-03-05# AND Visit < #2025-03-06#)"_s},
         {u"="_s, u"05.03.2024 10:30"_s,
-         u"FORMAT(Visit, 'yyyy-MM-dd HH:mm') = '2024-03-05 10:30'"_s},
+         u"(Visit >= #2024-03-05 10:30:00# AND Visit < #2024-03-05 10:31:00#)"_s},
         {u"="_s, u"05.03.2024 10:30:15"_s, u"Visit = #2024-03-05 10:30:15#"_s},
-        {u"="_s, u"5.3.2024"_s, u"FORMAT(Visit, 'yyyy-MM-dd') = '2024-03-05'"_s},
+        {u"="_s, u"5.3.2024"_s, u"(Visit >= #2024-03-05# AND Visit < #2024-03-06#)"_s},
         {u"<"_s, u"1.1 9:30"_s, u"0 = 1"_s},
         {u">"_s, u"10:30"_s, u"FORMAT(Visit, 'HH:mm') > '10:30'"_s},
         {u">"_s, u"9:30"_s, u"FORMAT(Visit, 'HH:mm') > '09:30'"_s},
-        {u"="_s, u"2023"_s, u"YEAR(Visit) = 2023"_s},
+        {u"="_s, u"2023"_s, u"(Visit >= #2023-01-01# AND Visit < #2024-01-01#)"_s},
         {u"LIKE"_s, u"05.03%"_s, u"Visit LIKE '05.03%'"_s},
-        {u">="_s, u"05,03,2024 г."_s, u"FORMAT(Visit, 'yyyy-MM-dd') >= '2024-03-05'"_s},
+        {u">="_s, u"05,03,2024 г."_s, u"Visit >= #2024-03-05#"_s},
         {u"="_s, u"abc"_s, u"0 = 1"_s},
-        {u"="_s, u"05.03.24"_s, u"FORMAT(Visit, 'yyyy-MM-dd') = '2024-03-05'"_s, u"dd.MM.yy"_s},
+        {u"="_s, u"05.03.24"_s, u"(Visit >= #2024-03-05# AND Visit < #2024-03-06#)"_s,
+         u"dd.MM.yy"_s},
         {u"="_s, u"31.02.24"_s, u"0 = 1"_s, u"dd.MM.yy"_s},
         {u"="_s, u"03.2024"_s, u"FORMAT(Visit, 'MM.yyyy') = '03.2024'"_s, u"MM.yyyy"_s},
     };

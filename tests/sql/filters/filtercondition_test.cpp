@@ -61,7 +61,7 @@ TEST(FilterCondition, WritesEachTypeInItsForm) {
         {u"Qty"_s, u"="_s, u"abc"_s, u"0 = 1"_s},
         {u"Qty"_s, u">"_s, u"1 500,00р."_s, u"[Qty] > 1500"_s},
         {u"Qty"_s, u"Содержит"_s, u"abc"_s, u"[Qty] LIKE 'abc'"_s},
-        {u"Paid"_s, u"="_s, u"Да"_s, u"ABS(Paid) = 1"_s},
+        {u"Paid"_s, u"="_s, u"Да"_s, u"ABS([Paid]) = 1"_s},
         {u"Paid"_s, u"="_s, u"Нет"_s, u"[Paid] = 0"_s},
         {u"Photo"_s, u"="_s, u"x"_s, u""_s},
         {u"Name"_s, u"="_s, u"<Граница>"_s, u"[Name] = '5'"_s},
@@ -102,7 +102,7 @@ TEST(FilterCondition, GoesOnBehindADateWithOtherColumns) {
           u" AND Qty IN (1, -2) AND Name IS NOT NULL AND Year(Visit) BETWEEN 2000 AND 2024"_s,
           u" OR Visit > Now() - 30"_s})
         ExpectSql(FilterCondition(FieldNamed(u"Visit"_s), u">"_s, u"05.03.2024"_s + tail),
-                  u"FORMAT(Visit, 'yyyy-MM-dd') > '2024-03-05'"_s + tail);
+                  u"Visit >= #2024-03-06#"_s + tail);
 }
 
 TEST(FilterCondition, AssignsLiteralsByType) {
