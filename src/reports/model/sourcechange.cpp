@@ -2,8 +2,26 @@
 
 #include "db/cdb.h"
 #include "reports/model/filtermarkers.h"
+#include "util/values/compare.h"
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Clears the captions of markers that are now compared with another field.
+void ForgetOtherFields(std::vector<FilterRow>& filters, const QString& sqlBefore,
+                       const QString& sql) {
+    const std::vector<MarkerField> before = GetFilterMarkerFields(sqlBefore);
+    const std::vector<MarkerField> now = GetFilterMarkerFields(sql);
+    for (size_t i = 0; i < std::min({filters.size(), before.size(), now.size()}); ++i) {
+        if (!Values::SameText(before[i].field.field, now[i].field.field))
+            filters[i].field.clear();
+    }
+}
+
+}  // namespace
 
 ReportSource ReportSource::Of(const ReportDefinition& report) {
     return {report.sourceIsSql, report.sourceIsSql ? report.sql.trimmed() : report.SourceName()};
@@ -26,23 +44,27 @@ void FollowSourceChange(ReportDefinition& report, const ReportSource& before,
 
     if (!keepsChoices || before.HasMarkers() != now.HasMarkers())
         report.filters.clear();
-    if (now.HasMarkers())
+    if (now.HasMarkers()) {
+        ForgetOtherFields(report.filters, before.text, now.text);
         return FitFiltersToMarkers(report);
+    }
     std::erase_if(report.filters, [&](const FilterRow& row) {
         return before.columns.Find(row.field) && !now.columns.Find(row.field);
     });
 }
 
 void FitFiltersToMarkers(ReportDefinition& report) {
-    const std::vector<StoredField> fields = GetFilterMarkerFields(report.sql);
+    const std::vector<MarkerField> fields = GetFilterMarkerFields(report.sql);
     report.filters.resize(fields.size());
     for (size_t i = 0; i < fields.size(); ++i) {
         FilterRow& row = report.filters[i];
         row.op = u"="_s;
         if (row.field.isEmpty())
-            row.field = CDb::Instance().GetFieldCaption(fields[i].table, fields[i].field,
-                                                        {.tryPairTable = true});
+            row.field = CDb::Instance().GetFieldCaption(
+                fields[i].field.table, fields[i].field.field, {.tryPairTable = true});
         if (row.field.isEmpty())
-            row.field = fields[i].field;
+            row.field = fields[i].field.field;
+        if (row.field.isEmpty())
+            row.field = u"<FILTER%1>"_s.arg(i + 1);
     }
 }

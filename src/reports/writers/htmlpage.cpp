@@ -6,7 +6,28 @@
 #include "reports/writers/htmltext.h"
 #include "util/values/clock.h"
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
+
+namespace {
+
+/// A marker takes its row's value whether the row is on or off, and the SQL text has its condition.
+std::vector<FilterRow> AppliedFilters(const ReportDefinition& report) {
+    std::vector<FilterRow> applied = report.filters;
+    if (!report.sourceIsSql || !HasFilterMarkers(report.sql)) {
+        std::erase_if(applied, [](const FilterRow& row) { return !row.turnOn; });
+        return applied;
+    }
+    const std::vector<MarkerField> markers = GetFilterMarkerFields(report.sql);
+    applied.resize(std::min(applied.size(), markers.size()));
+    for (size_t i = 0; i < applied.size(); ++i)
+        applied[i].op = markers[i].op;
+    std::erase_if(applied, [](const FilterRow& row) { return row.value.trimmed().isEmpty(); });
+    return applied;
+}
+
+}  // namespace
 
 QString GetHtmlStyle() {
     return u"<style type=\"text/css\">\r\n"
@@ -48,11 +69,9 @@ QString CreateChartHtmlPage(const ReportDefinition& report, const ReportTable& t
 }
 
 QString GetFiltersHtml(const ReportDefinition& report) {
-    std::vector<FilterRow> applied = report.filters;
-    // A marker takes its row's value whether the row is on or off.
-    if (!report.sourceIsSql || !HasFilterMarkers(report.sql))
-        std::erase_if(applied, [](const FilterRow& row) { return !row.turnOn; });
-    if (!report.printFilters || applied.empty())
+    const std::vector<FilterRow> applied =
+        report.printFilters ? AppliedFilters(report) : std::vector<FilterRow>();
+    if (applied.empty())
         return {};
     QString html =
         u"<p>\r\n<table border=0 cellspacing=1 cellpadding=0 style=\"font-size: 8pt;\">\r\n"

@@ -50,6 +50,13 @@ std::optional<bool> ReadYesNo(const QString& value) {
     return {};
 }
 
+/// Also reads the numbers by which yes and no are stored.
+std::optional<bool> ReadStoredYesNo(const QString& value) {
+    if (QStringList{u"1"_s, u"-1"_s}.contains(value.trimmed()))
+        return true;
+    return value.trimmed() == u"0" ? std::optional(false) : ReadYesNo(value);
+}
+
 /// A bound may have decimals that the field hasn't. For money and whole numbers "1.500" is refused,
 /// since it may be one and a half or fifteen hundred.
 std::optional<double> ReadBound(const FilterField& field, const QString& value) {
@@ -63,18 +70,21 @@ std::optional<double> ReadBound(const FilterField& field, const QString& value) 
                : std::nullopt;
 }
 
+FieldTest TestYesNo(const FilterOperator& op, bool yes) {
+    if (!yes)
+        return FieldTest::Compare(op.sql, 0);
+    // Yes is stored as -1 in a file and as 1 on a server.
+    FieldTest test = FieldTest::Compare(op.sql, 1);
+    test.subject = FieldTest::Subject::Absolute;
+    return test;
+}
+
 FieldTest TestNumber(const FilterField& field, const FilterOperator& op, const QString& value) {
     if (value.isEmpty())
         return FieldTest::CompareWithNothing(op.sql);
-    const std::optional<bool> word = ReadYesNo(value);
-    if (word == true) {
-        // Yes is stored as -1 in a file and as 1 on a server.
-        FieldTest test = FieldTest::Compare(op.sql, 1);
-        test.subject = FieldTest::Subject::Absolute;
-        return test;
-    }
-    if (word == false)
-        return FieldTest::Compare(op.sql, 0);
+    // A whole number may stand for yes or no, a price may not.
+    if (const auto word = Ado::IsWhole(field.type) ? ReadYesNo(value) : std::nullopt)
+        return TestYesNo(op, *word);
     const bool isPattern = op.TakesPattern() && value.contains(u'%');
     if (const auto number = isPattern ? std::nullopt : ReadBound(field, value))
         return FieldTest::Compare(op.sql, *number);
@@ -103,7 +113,11 @@ FieldTest TestValue(const FilterField& field, const FilterOperator& op, const QS
     if (field.type == Ado::LongVarBinary)
         return {};
     const QString sought = op.TakesPattern() ? ConvertLikeWildcards(value) : value;
-    if (Ado::IsNumber(field.type) || field.type == Ado::Boolean)
+    if (field.type == Ado::Boolean) {
+        const std::optional<bool> yes = ReadStoredYesNo(value);
+        return yes ? TestYesNo(op, *yes) : FieldTest{.kind = Kind::Unreadable};
+    }
+    if (Ado::IsNumber(field.type))
         return TestNumber(field, op, sought);
     const QString trimmed = sought.trimmed();
     if (op.IsLike() || trimmed == sought || trimmed.isEmpty())
@@ -165,8 +179,8 @@ FieldTest ReadFilter(const FilterField& field, const QString& op, const QString&
 
     FieldTest group{.kind = found->OneIsEnough() ? Kind::Any : Kind::All};
     for (const QString& alternative : Alternatives(sought, options)) {
-        // "полис;" asks for a word, and every text contains an empty one.
-        if (found->IsLike() && alternative.isEmpty())
+        // "полис;" asks for a word, and every text contains an empty one. Yes or no is never empty.
+        if (alternative.isEmpty() && (found->IsLike() || field.type == Ado::Boolean))
             continue;
         FieldTest test = TestValue(field, *found, alternative);
         if (test.kind != Kind::Nothing)
@@ -188,6 +202,8 @@ QString FilterCondition(const FilterField& field, const QString& op, const QStri
 }
 
 QString UnfitValueText(const QString& value, const QString& caption) {
+    if (value.trimmed().isEmpty())
+        return u"Для поля \"%1\" укажите \"Да\" или \"Нет\"! Проверьте фильтры."_s.arg(caption);
     return u"Значение \"%1\" не подходит для поля \"%2\"! Проверьте фильтры."_s.arg(value, caption);
 }
 

@@ -48,6 +48,13 @@ const FilterOperator* FilterOperator::Find(const QString& word) {
     return found == std::end(operators) ? nullptr : found;
 }
 
+const FilterOperator* FilterOperator::FindBySql(QStringView sql, bool anyBefore, bool anyBehind) {
+    const auto* found = std::ranges::find_if(operators, [&](const FilterOperator& each) {
+        return each.sql == sql && each.anyBefore == anyBefore && each.anyBehind == anyBehind;
+    });
+    return found == std::end(operators) ? nullptr : found;
+}
+
 QStringList FilterOperator::WordsFor(int adoType) {
     if (adoType == Ado::LongVarBinary)
         return {};

@@ -26,6 +26,9 @@ struct FilterOperator {
     /// Ignores letter case and blanks around the word, and takes an empty one for "=". Returns null
     /// when there is no such operator.
     static const FilterOperator* Find(const QString& word);
+    /// Returns the operator that writes this SQL.
+    static const FilterOperator* FindBySql(QStringView sql, bool anyBefore = false,
+                                           bool anyBehind = false);
     /// Returns the words that suit a field of that ADO type. Pictures have none.
     static QStringList WordsFor(int adoType);
 

@@ -160,10 +160,21 @@ QString SqlText::OneLine(TokenRange range, Names names) const {
 }
 
 QString SqlText::Replaced(std::vector<Replacement> replacements) const {
+    return Replaced(std::move(replacements), 0, m_tokens.Text().size());
+}
+
+QString SqlText::Replaced(std::vector<Replacement> replacements, TokenRange part) const {
+    return part.IsEmpty()
+               ? QString()
+               : Replaced(std::move(replacements), m_tokens[part.begin].start, EndOf(part.end - 1));
+}
+
+QString SqlText::Replaced(std::vector<Replacement> replacements, qsizetype begin,
+                          qsizetype end) const {
     std::ranges::sort(replacements, {}, [](const Replacement& each) { return each.range.begin; });
-    const QStringView written = m_tokens.Text();
+    const QStringView written = QStringView(m_tokens.Text()).first(end);
     QString result;
-    qsizetype done = 0;
+    qsizetype done = begin;
     for (const auto& [range, text] : replacements) {
         const qsizetype start = text.isEmpty() && range.begin > 0 ? EndOf(range.begin - 1)
                                                                   : m_tokens[range.begin].start;

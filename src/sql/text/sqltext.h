@@ -64,8 +64,11 @@ public:
     /// Returns the text with some of its tokens replaced and all others as written. A token that is
     /// replaced by an empty text is removed together with the blanks before it.
     QString Replaced(std::vector<Replacement> replacements) const;
+    /// Returns only a part of the text. All replacements must lie in it.
+    QString Replaced(std::vector<Replacement> replacements, TokenRange part) const;
 
 private:
+    QString Replaced(std::vector<Replacement> replacements, qsizetype begin, qsizetype end) const;
     bool WantsBlanks(size_t index) const;
     QString OneLine(const Jet::Token& token, Names names) const;
 

@@ -51,7 +51,7 @@ struct FilterSpellings : ReportPractice {
         ReportDefinition report = ReportOn(u"qdfSeen"_s, {u"Notes"_s});
         report.sort = u"Notes"_s;
         report.filters = {row};
-        return Found(report);
+        return Found(report).section(u' ', 0, 0);
     }
     QString Found(const ReportDefinition& report) {
         const ReportFieldList source = ReportFieldList::For(report);
@@ -59,9 +59,18 @@ struct FilterSpellings : ReportPractice {
             const ReportQuery query =
                 ReportQuery::For(report, source, ReportPlan::For(report, source));
             return JoinQueryFieldValues(query.sql, u"Notes"_s, {.separator = QString()});
-        } catch (const ReportError&) {
-            return u"?"_s;
+        } catch (const ReportError& error) {
+            return u"? "_s + QString::fromUtf8(error.what());
         }
+    }
+    /// Returns the notes that a report finds, or why it refuses the values.
+    QString WithMarkers(const QString& condition, const QStringList& values) {
+        ReportDefinition report =
+            ReportOn(u"SELECT Notes FROM tblVisits WHERE %1 ORDER BY ID"_s.arg(condition));
+        FitFiltersToMarkers(report);
+        for (size_t i = 0; i < report.filters.size(); ++i)
+            report.filters[i].value = values.value(qsizetype(i));
+        return Found(report);
     }
     QString UnderRule(const FilterRow& row) {
         db.SetUser({.id = 7, .role = u"Врач"_s});
@@ -130,57 +139,103 @@ TEST_F(FilterSpellings, FindTheSameRowsInAGridAReportAndARule) {
             expect({.field = u"Seen"_s, .op = each.op, .value = value}, each.found, each.spared);
 }
 
-TEST_F(FilterSpellings, AMarkerTakesTheNumberOfAMonth) {
-    ReportDefinition report =
-        ReportOn(u"SELECT Notes FROM tblVisits WHERE Month(Seen) = <FILTER1> ORDER BY ID"_s);
-    FitFiltersToMarkers(report);
-    EXPECT_EQ(report.filters[0].field, u"Month(Seen)");
-    for (const auto& [value, found] : {std::pair(u"12"_s, u"абвд"_s), std::pair(u"11"_s, u""_s),
-                                       std::pair(u"декабрь"_s, u"?"_s)}) {
-        report.filters[0].value = value;
-        EXPECT_EQ(Found(report), found) << value.toStdString();
+/// Each marker must find what plain SQL finds, whatever way its condition is written.
+TEST_F(FilterSpellings, AMarkerFindsWhatPlainSqlFinds) {
+    const Values::ClockForTests clock(Values::MakeDate(2026, 12, 9, 12, 0));
+    const QString day = u"Seen >= #2026-12-04# AND Seen < #2026-12-05#"_s;
+    const struct {
+        QStringList conditions;
+        QStringList values;
+        QString plain;
+    } cases[] = {
+        {{u"Seen = <FILTER1>"_s, u"Seen=#<FILTER1>#"_s, u"(Seen) = (<FILTER1>)"_s,
+          u"<FILTER1> = Seen"_s, u"Seen = '<FILTER1>'"_s, u"Seen IN (<FILTER1>)"_s,
+          u"Seen BETWEEN <FILTER1> AND <FILTER1>"_s, u"Seen + 0 = <FILTER1>"_s,
+          u"Seen >= <FILTER1> AND Seen < <FILTER1> + 1"_s, u"DateValue(Seen) = <FILTER1>"_s,
+          u"Seen BETWEEN #<FILTER1># AND #<FILTER1> 23:59:59#"_s,
+          u"EXISTS (SELECT m.ID FROM tblMain AS m WHERE Seen = <FILTER1>)"_s,
+          u"Seen >= CDate(<FILTER1>) AND Seen < DateAdd('d', 1, <FILTER1>)"_s},
+         {u"4 декабря 2026"_s},
+         day},
+        {{u"Seen <> <FILTER1>"_s, u"Seen NOT IN (<FILTER1>)"_s, u"NOT Seen = <FILTER1>"_s,
+          u"NOT(Seen)=<FILTER1>AND Notes<>''"_s},
+         {u"4.12.2026"_s},
+         u"NOT (%1)"_s.arg(day)},
+        {{u"Seen <= <FILTER1>"_s, u"Seen =< <FILTER1>"_s, u"<FILTER1> >= Seen"_s,
+          u"Seen BETWEEN #2026-12-01 00:00# AND <FILTER1>"_s,
+          u"Seen BETWEEN <FILTER1> - 7 AND <FILTER1>"_s, u"Seen <= <FILTER1> + #23:59:59#"_s,
+          u"Seen BETWEEN DateAdd('m', -1, Date()) AND <FILTER1>"_s},
+         {u"6.12.2026"_s},
+         u"Seen < #2026-12-07#"_s},
+        {{u"Seen NOT BETWEEN <FILTER1> AND <FILTER2>"_s},
+         {u"4.12.2026"_s, u"6.12.2026"_s},
+         u"Seen >= #2026-12-07#"_s},
+        {{u"Seen = <FILTER1>"_s}, {u"прошлая неделя"_s}, u"Seen < #2026-12-07#"_s},
+        {{u"Seen = <FILTER1>"_s}, {u"4.12.2026; 7.12.2026"_s}, u"%1 OR Notes = 'д'"_s.arg(day)},
+        {{u"Seen = <FILTER1>"_s}, {u"10:15"_s}, u"Notes = 'а'"_s},
+        {{u"Date() - Seen < <FILTER1>"_s, u"Seen > Date() - <FILTER1>"_s},
+         {u"3"_s},
+         u"Notes IN ('в', 'д')"_s},
+        {{u"Month(Seen) = <FILTER1>"_s, u"Month(Seen) IN (<FILTER1>)"_s},
+         {u"11; 12"_s},
+         u"Seen > 0"_s},
+        {{u"Price > <FILTER1>"_s, u"(Price) > '<FILTER1>'"_s, u"<FILTER1> < Price"_s,
+          u"Price > 1 * <FILTER1>"_s},
+         {u"1 400,00 р."_s},
+         u"Price > 1400"_s},
+        {{u"Notes = <FILTER1>"_s, u"'<FILTER1>' = Notes"_s, u"Notes IN ('а', <FILTER1>)"_s,
+          u"Notes LIKE '%<FILTER1>%'"_s, u"Notes LIKE '%' + <FILTER1> + '%'"_s,
+          u"InStr('<FILTER1>', Notes) > 0"_s},
+         {u" а; в"_s},
+         u"Notes IN ('а', 'в')"_s},
+        {{u"Done = <FILTER1>"_s}, {u"да"_s}, u"Done"_s},
+        {{u"Phone LIKE '%' & <FILTER1> & '%'"_s, u"InStr(Phone, <FILTER1>) > 0"_s,
+          u"Phone LIKE '%' + <FILTER1> + '%'"_s, u"Left(Phone, 2) = <FILTER1>"_s},
+         {u"08"_s},
+         u"Notes = 'а'"_s},
+        {{u"Price = <FILTER1> OR Notes = <FILTER1>"_s}, {u"б"_s}, u"Notes = 'б'"_s},
+        {{u"<FILTER1> IS NULL OR Seen = <FILTER1>"_s, u"<FILTER1> = 0 OR MainID = <FILTER1>"_s,
+          u"Len('<FILTER1>') = 0 OR Price > <FILTER1>"_s, u"Notes LIKE '%<FILTER1>%'"_s},
+         {},
+         {}},
+        {{u"<FILTER1> = 'все' OR Year(Seen) = <FILTER1>"_s}, {u"все"_s}, {}},
+    };
+    db.Con().Execute(u"ALTER TABLE tblVisits ADD COLUMN Phone TEXT(20)"_s);
+    db.Con().Execute(u"UPDATE tblVisits SET Phone = IIF(Notes = 'а', '0812', '8120')"_s);
+    for (const auto& each : cases)
+        for (const QString& condition : each.conditions)
+            EXPECT_EQ(WithMarkers(condition, each.values),
+                      JoinQueryFieldValues(
+                          u"SELECT Notes FROM tblVisits%1 ORDER BY ID"_s.arg(
+                              each.plain.isEmpty() ? QString() : u" WHERE "_s + each.plain),
+                          u"Notes"_s, {.separator = QString()}))
+                << qPrintable(condition + u": "_s + each.values.join(u", "));
+}
+
+TEST_F(FilterSpellings, AMarkerRefusesWhatItsFieldCannotHold) {
+    const struct {
+        QString condition, value, told;
+    } cases[] = {
+        {u"Seen >= '<FILTER1>'"_s, u"чушь"_s, u"\"чушь\" не подходит для поля \"Seen\""_s},
+        {u"Seen < DateAdd('d', 1, <FILTER1>)"_s, u"завтрак"_s, u"\"завтрак\" не подходит"_s},
+        {u"Price > '<FILTER1>'"_s, u"дорого"_s, u"\"дорого\" не подходит для поля \"Сумма\""_s},
+        {u"Price > <FILTER1>"_s, u"1.500"_s, u"\"1.500\" не подходит"_s},
+        {u"Price = <FILTER1>"_s, u"да"_s, u"\"да\" не подходит"_s},
+        {u"Done = <FILTER1>"_s, u"2"_s, u"\"2\" не подходит"_s},
+        {u"ID IN (SELECT ID FROM tblVisits WHERE Month(Seen) = <FILTER1>)"_s, u"декабрь"_s,
+         u"не подходит для поля \"Month(Seen)\""_s},
+        {u"Seen BETWEEN <FILTER1> AND <FILTER2>"_s, u"4.12.2026"_s,
+         u"Не указано значение фильтра \"Seen\""_s},
+        {u"Notes = <FILTER1>"_s, u" "_s, u"Не указано значение"_s},
+    };
+    for (const auto& [condition, value, told] : cases) {
+        const QString found = WithMarkers(condition, {value});
+        EXPECT_TRUE(found.contains(told)) << qPrintable(condition + u": "_s + found);
     }
 }
 
-TEST_F(FilterSpellings, AMarkerFindsWhatTheFilterBarFinds) {
-    const struct {
-        QString condition;
-        QStringList values;
-        QString found;  // "?" when the value is refused
-    } cases[] = {
-        {u"Seen = <FILTER1>"_s, {u"4.12.2026"_s}, u"аб"_s},
-        {u"Seen=#<FILTER1>#"_s, {u"4 декабря 2026"_s}, u"аб"_s},
-        {u"Seen = <FILTER1>"_s, {u"4.12.2026 10:15"_s}, u"а"_s},
-        {u"Seen = <FILTER1>"_s, {u"4.12.2026 0:00"_s}, u"б"_s},
-        {u"Seen <> <FILTER1>"_s, {u"4.12.2026"_s}, u"вд"_s},
-        {u"Seen < <FILTER1>"_s, {u"4.12.2026"_s}, u""_s},
-        {u"Seen <= <FILTER1>"_s, {u"4.12.2026"_s}, u"аб"_s},
-        {u"Seen <= <FILTER1> + 1"_s, {u"5.12.2026"_s}, u"аб"_s},
-        {u"Seen > <FILTER1>"_s, {u"4.12.2026"_s}, u"вд"_s},
-        {u"Seen >= <FILTER1>"_s, {u"4.12.2026"_s}, u"абвд"_s},
-        {u"Seen BETWEEN <FILTER1> AND <FILTER2>"_s, {u"4.12.2026"_s, u"6.12.2026"_s}, u"абв"_s},
-        {u"Seen BETWEEN <FILTER1> AND <FILTER2>"_s, {u"4.12.2026"_s}, u"?"_s},
-        {u"Notes = <FILTER1>"_s, {u" "_s}, u"?"_s},
-        {u"<FILTER1> IS NULL OR Seen = <FILTER1>"_s, {}, u"абвгд"_s},
-        {u"<FILTER1> IS NULL OR Seen = <FILTER1>"_s, {u"4.12.2026"_s}, u"аб"_s},
-        {u"<FILTER1> = 0 OR MainID = <FILTER1>"_s, {}, u"абвгд"_s},
-        {u"Notes = <FILTER1>"_s, {u"а; в"_s}, u"ав"_s},
-        {u"Notes <> <FILTER1>"_s, {u"а;в;"_s}, u"бгд"_s},
-        {u"Notes IN (<FILTER1>)"_s, {u"а; в"_s}, u"ав"_s},
-        {u"Month(Seen) = <FILTER1>"_s, {u"11; 12"_s}, u"абвд"_s},
-        {u"Price = <FILTER1>"_s, {u"1 500; 100"_s}, u"ав"_s},
-        {u"Notes LIKE '%<FILTER1>%'"_s, {u"а; в"_s}, u"?"_s},
-        {u"InStr('<FILTER1>', Notes) > 0"_s, {u"а; в"_s}, u"ав"_s},
-        {u"Seen = <FILTER1>"_s, {u"4.12.2026; 7.12.2026"_s}, u"?"_s},
-        {u"Done = <FILTER1>"_s, {u"да"_s}, u"ав"_s},
-    };
-    for (const auto& each : cases) {
-        ReportDefinition report =
-            ReportOn(u"SELECT Notes FROM tblVisits WHERE %1 ORDER BY ID"_s.arg(each.condition));
-        FitFiltersToMarkers(report);
-        for (size_t i = 0; i < report.filters.size(); ++i)
-            report.filters[i].value = each.values.value(qsizetype(i));
-        EXPECT_EQ(Found(report), each.found)
-            << qPrintable(each.condition + u": "_s + each.values.join(u", "));
-    }
+TEST_F(FilterSpellings, AMarkerSaysHowManyRowsToTake) {
+    ReportDefinition report = ReportOn(u"SELECT TOP <FILTER1> Notes FROM tblVisits ORDER BY ID"_s);
+    report.filters = {{.value = u"2"_s}};
+    EXPECT_EQ(Found(report), u"аб");
 }

@@ -134,6 +134,8 @@ TEST_F(ReportDesigner, MarkersGetRowsWhoseValuesOutliveAnEditOfTheText) {
     user.Type(u"Ржев\t"_s);
     TypeSql(sql + u" AND ID > <FILTER2>"_s);
     EXPECT_EQ(FilterRowsToText(Saved().filters), u"|-1|||City|=|Ржев|~|-1|||ID|=||");
+    TypeSql(u"SELECT Name FROM tblMain WHERE Born = <FILTER1>"_s);
+    EXPECT_EQ(FilterRowsToText(Saved().filters), u"|-1|||Born|=|Ржев|");
 }
 
 TEST_F(ReportDesigner, AStatementThatWritesIsNeitherRunNorStored) {

@@ -73,11 +73,16 @@ TEST_F(ReportRun, APageListsOnlyTheFiltersThatWereApplied) {
     report.filters = {{.turnOn = false, .field = u"ID"_s, .op = u"="_s, .value = u"2"_s}};
     EXPECT_FALSE(Page().contains(u"Фильтры:"));
 
-    ReportDefinition marked = ReportOn(u"SELECT Notes FROM tblVisits WHERE ID = <FILTER1>"_s);
+    ReportDefinition marked = ReportOn(
+        u"SELECT Notes FROM tblVisits WHERE ID < <FILTER1> AND (<FILTER2> IS NULL OR ID = 1)"_s);
     marked.printFilters = true;
     marked.filters = report.filters;
+    marked.filters.push_back({.field = u"Пустой"_s});
     report = marked;
-    ExpectInPage({u"<td>&nbsp;2&nbsp;</td>"_s, u"Всего записей: 1"_s});
+    // The condition is that of the text, not of the stored row.
+    ExpectInPage(
+        {u"<td align=center>&nbsp;&lt;&nbsp;</td><td>&nbsp;2&nbsp;</td>"_s, u"Всего записей: 1"_s});
+    EXPECT_FALSE(Page().contains(u"Пустой"));
 }
 
 TEST_F(ReportRun, TheRowThatIsBeingEditedCountsOrStopsTheReport) {
