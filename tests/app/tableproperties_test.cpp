@@ -114,6 +114,23 @@ TEST_F(TableDialogs, TypedRulesTotalsAndSubTablesShowAtOnce) {
     EXPECT_EQ(GetTabGrid(0)->SubGrids().size(), 1);
 }
 
+TEST_F(TableDialogs, AColourRuleIsRefusedWhenItsValueMeansNothing) {
+    const QString old = u"ForeColor|255|Price|>|1.500"_s;
+    Set(u"tblVisits.ColorizeRools"_s, old);
+    Open(1);
+    Press("cmdColorizeAdd");
+    user.Type(u"Price\t>\tдорого\t"_s);
+    Press("cmdOK");
+    EXPECT_TRUE(told.boxes.value(0).contains(u"правило 2:\nУсловие \"Price > дорого\""));
+    ASSERT_TRUE(IsOpen());
+    EXPECT_EQ(Stored(u"tblVisits.ColorizeRools"_s), old);
+    TypeInto("grdColorize", 1, u"Value"_s, u"1 500 р."_s);
+    Press("cmdOK");
+    EXPECT_FALSE(IsOpen());
+    EXPECT_EQ(Stored(u"tblVisits.ColorizeRools"_s),
+              old + u"\rForeColor|16777215|Price|>|1 500 р."_s);
+}
+
 TEST_F(TableDialogs, AChangeThatIsAppliedAndTakenBackIsStoredBothTimes) {
     Set(u"qdfMain.TreeLevels"_s, u"City|Ascending|FromTable"_s);
     Open();

@@ -54,6 +54,13 @@ bool IsRuleExpression(const QString& value, int fieldType) {
     return ContainsWord(value, u"NOW") && !DatePhraseFromText(value) && !hasTail;
 }
 
+bool IsReadableRuleValue(const QString& op, const QString& value, int fieldType) {
+    return IsRuleExpression(value, fieldType) ||
+           ReadFilter({.type = fieldType}, op, fieldType == Ado::Boolean ? YesNoWord(value) : value,
+                      GetFilterOptions(true))
+               .IsReadable();
+}
+
 QVariant EvaluateRuleValue(const FormulaText& value, int fieldType, Recordset& rows) {
     if (!IsRuleExpression(value, fieldType))
         return fieldType == Ado::Boolean ? YesNoWord(value) : value.Text();

@@ -7,6 +7,7 @@
 #include "db/users/recordrules.h"
 #include "db/users/rights.h"
 #include "db/users/signin.h"
+#include "sql/filters/filtercondition.h"
 #include "util/text/words.h"
 
 #include <QRegularExpression>
@@ -77,8 +78,7 @@ QString FindRuleProblem(const RecordPermissionRule& rule) {
     if (!problem.isEmpty() || RecordsSparedBy(rule, rule.table) ||
         RecordsSparedBy(rule, PairName(rule.table)))
         return problem;
-    return u"Условие \"%1 %2 %3\" не удаётся прочитать. Проверьте, подходит ли значение к "
-           u"типу поля."_s.arg(rule.field, rule.op, rule.value);
+    return UnfitRuleText(rule.field, rule.op, rule.value);
 }
 
 void StorePermissionRules(int userId, const PermissionRules& rules) {

@@ -1,16 +1,22 @@
 #include "designer/tables/colourrulespanel.h"
 
+#include "db/formulas/recordcondition.h"
 #include "db/settings/tablesettings.h"
+#include "db/tables/fields.h"
 #include "grid/cells/valuelists.h"
 #include "grid/columns/layoutstore.h"
 #include "grid/menus/columnitems.h"
+#include "sql/filters/filtercondition.h"
 #include "ui/boxes/filedialogs.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/colours.h"
 #include "ui/looks/icons.h"
+#include "util/messages.h"
 #include "util/text/numbers.h"
 
 #include <QPushButton>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -56,6 +62,14 @@ QList<ListColumn> RuleColumns() {
     };
 }
 
+ColourRule ToRule(const TextRow& row) {
+    return {.property = row[0],
+            .colour = TextToLong(row[1]),
+            .column = row[2],
+            .op = row[3],
+            .value = row[4]};
+}
+
 }  // namespace
 
 ColourRulesPanel::ColourRulesPanel(const EditedTable& table)
@@ -96,14 +110,29 @@ void ColourRulesPanel::SetRules(const ColourRules& rules) {
 ColourRules ColourRulesPanel::Rules() const {
     ColourRules rules;
     for (const TextRow& row : List().Rows()) {
-        if (!row[2].isEmpty())
-            rules.push_back({.property = row[0],
-                             .colour = TextToLong(row[1]),
-                             .column = row[2],
-                             .op = row[3],
-                             .value = row[4]});
+        if (const ColourRule rule = ToRule(row); !rule.column.isEmpty())
+            rules.push_back(rule);
     }
     return rules;
+}
+
+bool ColourRulesPanel::Check(const ColourRules& stored) {
+    const TextRows rows = List().Rows();
+    for (int row = 0; row < rows.size(); ++row) {
+        const ColourRule rule = ToRule(rows[row]);
+        const int type = GetFieldType(m_table.Name(), m_table.Filtered().FieldOf(rule.column)).type;
+        if (rule.column.isEmpty() || std::ranges::find(stored, rule) != stored.end() ||
+            IsReadableRuleValue(rule.op, rule.value, type))
+            continue;
+        List().ReplaceRows(rows, row);
+        List().setFocus();
+        Messages::Installed().ShowMessage(
+            u"%1, правило %2:\n%3"_s.arg(title(), QString::number(row + 1),
+                                         UnfitRuleText(rule.column, rule.op, rule.value)),
+            Messages::Icon::Warning);
+        return false;
+    }
+    return true;
 }
 
 void ColourRulesPanel::LoadLayout() {

@@ -13,6 +13,10 @@ public:
     /// Leaves out rules that name no column.
     ColourRules Rules() const;
 
+    /// Returns false when a rule has a value that its field can't be compared with, and the user
+    /// has been told. Rules that are `stored` already are not judged.
+    [[nodiscard]] bool Check(const ColourRules& stored);
+
     // The widths and the choice of columns are kept on this machine, under the window's name.
 
     void LoadLayout();

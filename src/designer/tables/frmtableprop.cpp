@@ -176,6 +176,8 @@ bool frmTableProp::Store() {
         m_general->FocusCaption();
         return false;
     }
+    if (!m_colourRules->Check(before.colourRules))
+        return false;
     if (after.subTables != before.subTables)
         m_subTables->ReviewLinks();
     // The grids are read anew below, which a row that can't be saved would not survive.

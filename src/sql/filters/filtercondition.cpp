@@ -207,6 +207,11 @@ QString UnfitValueText(const QString& value, const QString& caption) {
     return u"Значение \"%1\" не подходит для поля \"%2\"! Проверьте фильтры."_s.arg(value, caption);
 }
 
+QString UnfitRuleText(const QString& field, const QString& op, const QString& value) {
+    return u"Условие \"%1 %2 %3\" не удаётся прочитать. Проверьте, подходит ли значение к "
+           u"типу поля."_s.arg(field, op, value);
+}
+
 std::optional<QString> FilterLiteral(const FilterField& field, const QString& value) {
     const bool isNumber = Ado::IsNumber(field.type) && !value.trimmed().isEmpty();
     if (!isNumber)

@@ -43,6 +43,9 @@ FieldTest ReadFilter(const FilterField& field, const QString& op, const QString&
 /// Returns the message for a value that `ReadFilter` can't read.
 QString UnfitValueText(const QString& value, const QString& caption);
 
+/// Returns the message for such a value in a stored rule.
+QString UnfitRuleText(const QString& field, const QString& op, const QString& value);
+
 /// Returns the value as a literal that can be compared with the field, or null when the field can't
 /// be compared with it.
 std::optional<QString> FilterLiteral(const FilterField& field, const QString& value);
