@@ -200,6 +200,13 @@ void frmReport::Save() {
 void frmReport::Run(bool showSql) {
     if (!picParams->Commit())
         return;
+    if (!Host::Installed().CommitAllGrids()) {
+        // The reason stands below the cell, where this window may cover it.
+        return Messages::Installed().ShowMessage(
+            u"Запись, которую вы правите в таблице, нельзя сохранить. Исправьте её или отмените "
+            u"правку клавишей Esc, и покажите отчет снова."_s,
+            Messages::Icon::Warning);
+    }
     FollowSource();
     ReportDefinition report = Definition();
     PrepareReportRun(report, IsNew());

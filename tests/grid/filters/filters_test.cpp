@@ -328,6 +328,7 @@ TEST_F(ShownFilters, CompleteADatePhraseButNoDate) {
     const std::pair<QString, QString> cases[] = {
         {u"'прошлый' Enter Down Enter"_s, u"Прошлый месяц"_s},
         {u"F2 'вч' Enter"_s, u"Вчера"_s},
+        {u"'прошлый м' Enter"_s, u"Прошлый месяц"_s},
         {u"'5.3.60' Enter"_s, u"5.3.60"_s}};
     for (const auto& [keys, value] : cases) {
         bar->SetFullString(u"|-1|И||Born|=||"_s);

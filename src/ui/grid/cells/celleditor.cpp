@@ -148,6 +148,8 @@ bool CellEditor::TakeFromList() {
         fitting = m_list.Fitting(column, own, true);
     if (!IsOpenIn(column))
         return false;
+    if (IsShownAnswer(fitting))
+        fitting = {Text()};
     if (fitting.isEmpty())
         return !column.IsJoined() || RefuseUnlisted();
     if (!CellList::IsAnswer(column, fitting)) {
@@ -165,6 +167,17 @@ bool CellEditor::TakeFromList() {
     SetValue(list->Value());
     list->TellChosen(column);
     return IsOpenIn(column);
+}
+
+/// Where no list opens by itself, the user sees only the proposed text. It is his answer when the
+/// others merely go on from it: "Прошлый месяц" and "Прошлый месяц любого года".
+bool CellEditor::IsShownAnswer(const QStringList& fitting) const {
+    const bool showsList =
+        m_column->OpenWhileTyping() || m_column->DropDownList() || m_column->IsJoined();
+    return !showsList && OwnText() != Text() && !fitting.isEmpty() &&
+           std::ranges::all_of(fitting, [shown = Text()](const QString& text) {
+               return text.startsWith(shown, Qt::CaseInsensitive);
+           });
 }
 
 bool CellEditor::RefuseUnlisted() {

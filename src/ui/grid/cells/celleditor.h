@@ -86,6 +86,7 @@ private:
     Values::TypedValue Read() const;
     /// Shows the problem below the cell and returns false.
     bool Refuse(const QString& problem);
+    bool IsShownAnswer(const QStringList& fitting) const;
     bool RefuseUnlisted();
     /// Takes the entry of the list that the typed text stands for. Returns false when there are
     /// several, which leaves the list open, or when the text must be in the list and is not.
