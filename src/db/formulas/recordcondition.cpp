@@ -54,11 +54,15 @@ bool IsRuleExpression(const QString& value, int fieldType) {
     return ContainsWord(value, u"NOW") && !DatePhraseFromText(value) && !hasTail;
 }
 
-bool IsReadableRuleValue(const QString& op, const QString& value, int fieldType) {
-    return IsRuleExpression(value, fieldType) ||
-           ReadFilter({.type = fieldType}, op, fieldType == Ado::Boolean ? YesNoWord(value) : value,
-                      GetFilterOptions(true))
-               .IsReadable();
+bool IsReadableRuleValue(const FilterField& field, const QString& op, const QString& value) {
+    if (IsRuleExpression(value, field.type))
+        return true;
+    const QString sought = field.type == Ado::Boolean ? YesNoWord(value) : value;
+    const auto reads = [&](const FilterField& as) {
+        return ReadFilter(as, op, sought, GetFilterOptions(true)).IsReadable();
+    };
+    // A record is tested without the field's format.
+    return reads(field) && reads({.name = field.name, .type = field.type});
 }
 
 QVariant EvaluateRuleValue(const FormulaText& value, int fieldType, Recordset& rows) {

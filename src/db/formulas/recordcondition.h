@@ -2,6 +2,7 @@
 
 #include "data/recordset.h"
 #include "db/settings/formulatext.h"
+#include "sql/filters/filtercondition.h"
 
 #include <QString>
 #include <QVariant>
@@ -15,9 +16,9 @@
 bool TestRecordCondition(Recordset& rows, const QString& field, const QString& op,
                          const FormulaText& value);
 
-/// Returns whether a value that somebody types for a rule on a field of this type has a meaning.
-/// Rules that are stored already may hold others, such as 1.500 for one and a half.
-bool IsReadableRuleValue(const QString& op, const QString& value, int fieldType);
+/// Returns whether a value that somebody types for a rule on the field has a meaning. Rules that
+/// are stored already may hold others, such as 1.500 for one and a half.
+bool IsReadableRuleValue(const FilterField& field, const QString& op, const QString& value);
 
 /// Returns the value that a rule on a field of this type compares with now. The record's own data
 /// is never run as SQL. Throws when the value can't be computed.

@@ -1,12 +1,11 @@
 #include "designer/tables/colourrulespanel.h"
 
+#include "db/formulas/filters.h"
 #include "db/formulas/recordcondition.h"
 #include "db/settings/tablesettings.h"
-#include "db/tables/fields.h"
 #include "grid/cells/valuelists.h"
 #include "grid/columns/layoutstore.h"
 #include "grid/menus/columnitems.h"
-#include "sql/filters/filtercondition.h"
 #include "ui/boxes/filedialogs.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/colours.h"
@@ -120,9 +119,10 @@ bool ColourRulesPanel::Check(const ColourRules& stored) {
     const TextRows rows = List().Rows();
     for (int row = 0; row < rows.size(); ++row) {
         const ColourRule rule = ToRule(rows[row]);
-        const int type = GetFieldType(m_table.Name(), m_table.Filtered().FieldOf(rule.column)).type;
+        const FilterField field =
+            GetFilterField(m_table.Name(), m_table.Filtered().FieldOf(rule.column));
         if (rule.column.isEmpty() || std::ranges::find(stored, rule) != stored.end() ||
-            IsReadableRuleValue(rule.op, rule.value, type))
+            IsReadableRuleValue(field, rule.op, rule.value))
             continue;
         List().ReplaceRows(rows, row);
         List().setFocus();

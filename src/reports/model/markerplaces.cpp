@@ -185,12 +185,14 @@ StoredField MarkerPlaces::FieldOf(TokenRange expression) const {
 }
 
 FilterField MarkerPlaces::FilteredBy(TokenRange expression) const {
-    const StoredField stored = FieldOf(expression);
-    if (stored.table.isEmpty())
-        return {
-            .name = stored.field,
-            .type =
-                Describe(WithoutMarkerWords(m_text.Written(expression)), expression.begin).type};
+    StoredField stored = FieldOf(expression);
+    if (stored.table.isEmpty()) {
+        const Jet::ResultColumn column =
+            Describe(WithoutMarkerWords(m_text.Written(expression)), expression.begin);
+        if (column.table.isEmpty())
+            return {.name = stored.field, .type = column.type};
+        stored = {.table = column.table, .field = column.field};
+    }
     FilterField field = GetFilterField(stored.table, stored.field);
     // The value of a marker can't go on with conditions on other columns.
     field.columns.clear();

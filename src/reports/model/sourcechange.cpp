@@ -10,13 +10,15 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Clears the captions of markers that are now compared with another field.
-void ForgetOtherFields(std::vector<FilterRow>& filters, const QString& sqlBefore,
+/// Clears the captions of markers whose condition has changed: "До даты (не включая)" would no
+/// longer be true.
+void ForgetOldCaptions(std::vector<FilterRow>& filters, const QString& sqlBefore,
                        const QString& sql) {
     const std::vector<MarkerField> before = GetFilterMarkerFields(sqlBefore);
     const std::vector<MarkerField> now = GetFilterMarkerFields(sql);
     for (size_t i = 0; i < std::min({filters.size(), before.size(), now.size()}); ++i) {
-        if (!Values::SameText(before[i].field.field, now[i].field.field))
+        if (!Values::SameText(before[i].field.field, now[i].field.field) ||
+            before[i].op != now[i].op)
             filters[i].field.clear();
     }
 }
@@ -45,7 +47,7 @@ void FollowSourceChange(ReportDefinition& report, const ReportSource& before,
     if (!keepsChoices || before.HasMarkers() != now.HasMarkers())
         report.filters.clear();
     if (now.HasMarkers()) {
-        ForgetOtherFields(report.filters, before.text, now.text);
+        ForgetOldCaptions(report.filters, before.text, now.text);
         return FitFiltersToMarkers(report);
     }
     std::erase_if(report.filters, [&](const FilterRow& row) {

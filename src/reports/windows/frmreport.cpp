@@ -204,7 +204,7 @@ void frmReport::Run(bool showSql) {
         // The reason stands below the cell, where this window may cover it.
         return Messages::Installed().ShowMessage(
             u"Запись, которую вы правите в таблице, нельзя сохранить. Исправьте её или отмените "
-            u"правку клавишей Esc, и покажите отчет снова."_s,
+            u"правку клавишей Esc и покажите отчет снова."_s,
             Messages::Icon::Warning);
     }
     FollowSource();
