@@ -43,9 +43,10 @@ private:
 
     void ReadValues(Comparison& found, size_t begin, size_t limit) const {
         size_t end = EndOfExpression(begin, limit);
-        found.values = found.op == u"IN" && m_text.IsSymbol(begin, u"(")
-                           ? m_text.SplitAtCommas(m_text.Inside(begin))
-                           : std::vector{TokenRange{begin, end}};
+        if (found.op == u"IN" && m_text.IsSymbol(begin, u"("))
+            found.values = m_text.SplitAtCommas(m_text.Inside(begin));
+        if (found.values.empty())
+            found.values.push_back({begin, end});
         if (found.op == u"BETWEEN" && end < limit) {
             const size_t upper = end + 1;
             end = EndOfExpression(upper, limit);

@@ -9,7 +9,7 @@ struct Comparison {
     /// "=", "<>", "<", ">", "<=", ">=", "LIKE", "IN" or "BETWEEN"
     QStringView op;
     bool negated = false;  ///< NOT LIKE, NOT IN, NOT BETWEEN
-    /// The right side: one expression, the two bounds of BETWEEN, or the list of IN.
+    /// The right side: one expression, the two bounds of BETWEEN, or the list of IN. Never empty.
     std::vector<TokenRange> values;
 };
 
