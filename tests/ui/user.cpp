@@ -29,8 +29,6 @@ public:
     template <class Delivery>
     static bool handleKeyEvent(QWindow*, QEvent::Type, int key, Qt::KeyboardModifiers,
                                const QString& text, bool repeats, ushort count);
-    template <class Delivery>
-    static bool handleCloseEvent(QWindow*);
 };
 using Queue = QWindowSystemInterface::AsynchronousDelivery;
 
@@ -227,7 +225,7 @@ void User::Types(QWidget& window, Qt::Key key, Qt::KeyboardModifiers modifiers) 
 }
 
 void User::ClicksCloseBox(QWidget& window) {
-    QWindowSystemInterface::handleCloseEvent<Queue>(window.windowHandle());
+    window.windowHandle()->close();
 }
 
 void RunProgram(std::vector<std::function<void()>> steps) {

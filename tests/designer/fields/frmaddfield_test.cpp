@@ -196,7 +196,7 @@ TEST_F(FieldDialog, AFormulaForTheDefaultValueIsCheckedBeforeItIsTaken) {
          {std::pair{u"Формула: 1 + 2"_s, u"FORMULA: 1 + 2"_s}, {u"DELETE FROM tblMain"_s, u""_s}}) {
         RunProgram({[] {
                         Choose("cboDefaultValue", u"<Формула...>"_s);
-                        QCoreApplication::sendPostedEvents(&Input("cboDefaultValue"));
+                        QCoreApplication::sendPostedEvents();
                     },
                     [typed = typed] { user.Type(typed + u'\n'); }});
         EXPECT_EQ(Input<ComboBox>("cboDefaultValue").Text(), taken);

@@ -5,10 +5,12 @@
 #include "ui/windows/runlater.h"
 #include "ui/windows/wait.h"
 
+#include <QCloseEvent>
 #include <QLineEdit>
 #include <QPointer>
 #include <QTimer>
 #include <QVBoxLayout>
+#include <QWindow>
 
 #include <gtest/gtest.h>
 
@@ -67,7 +69,7 @@ TEST(BusyInput, EscAndTheCloseBoxStopTheWorkAndDropWhatWasTypedForIt) {
             ASSERT_TRUE(window);
             EXPECT_TRUE(window->name->text().isEmpty());
             EXPECT_FALSE(BusyInput::Look());
-            User::ClicksCloseBox(*window);
+            QCoreApplication::postEvent(window->windowHandle(), new QCloseEvent);
             EXPECT_TRUE(BusyInput::Look());
             EXPECT_TRUE(BusyInput::IsClosing());
             BusyInput::Deliver();
