@@ -14,6 +14,7 @@
 #include "sql/text/likewildcards.h"
 #include "sql/text/selectlist.h"
 #include "sql/text/sqlname.h"
+#include "util/text/listedtexts.h"
 #include "util/text/quote.h"
 #include "util/text/trim.h"
 #include "util/values/compare.h"
@@ -178,7 +179,10 @@ QString LookupSource::TextsWith(const QString& value) const {
     return (LinesOf(texts) << value).join(texts.contains(u"\r\n") ? u"\r\n"_s : u"\r"_s);
 }
 
-QString TextCondition(const QString& field, const QString& text, bool beginning) {
-    const QString pattern = EscapeLike(text);
-    return QuoteName(field) + u" LIKE "_s + QuoteValue(beginning ? pattern + u'%' : pattern);
+QString TextCondition(const QString& field, const QString& text, TypedMatch match) {
+    QString pattern = EscapeLike(text);
+    if (match != TypedMatch::Spelling)
+        pattern = WithEitherYo(pattern);
+    return QuoteName(field) + u" LIKE "_s +
+           QuoteValue(match == TypedMatch::Beginning ? pattern + u'%' : pattern);
 }

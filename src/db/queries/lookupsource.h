@@ -55,5 +55,7 @@ struct LookupSource {
     QString TextsWith(const QString& value) const;
 };
 
-/// Returns the condition that a field equals the text or begins with it, in any letter case.
-QString TextCondition(const QString& field, const QString& text, bool beginning);
+/// How a value fits a typed text, in any letter case. Only its spelling tells е from ё.
+enum class TypedMatch { Spelling, Whole, Beginning };
+/// Returns the condition that a field fits the text.
+QString TextCondition(const QString& field, const QString& text, TypedMatch match);

@@ -2,6 +2,7 @@
 
 #include "data/dberror.h"
 #include "data/recordset.h"
+#include "util/text/listedtexts.h"
 #include "util/text/patterns.h"
 #include "util/text/quote.h"
 #include "util/values/value.h"
@@ -32,6 +33,7 @@ QString CoarsePattern(const TextSearch& search) {
         else
             pattern += sign;
     }
+    pattern = WithEitherYo(pattern);
     const bool isWhole = search.wholeField && (search.useMask || !HasLikeWildcards(search.text));
     return isWhole ? pattern : u'%' + pattern + u'%';
 }
@@ -116,12 +118,13 @@ bool TextSearch::Matches(const QVariant& value, int adoType) const {
                               : text == u"0" || text.toLower() == u"нет";
     if (!Values::HasValue(value))
         return false;
-    const QString shown = Values::ToText(value);
+    const QString shown = WithoutYo(Values::ToText(value));
+    const QString sought = WithoutYo(text);
     if (useMask)
-        return IsLike(shown, wholeField ? text : QString(u'*' + text + u'*'), matchCase);
+        return IsLike(shown, wholeField ? sought : QString(u'*' + sought + u'*'), matchCase);
     const Qt::CaseSensitivity letterCase = matchCase ? Qt::CaseSensitive : Qt::CaseInsensitive;
-    return wholeField && !HasLikeWildcards(text) ? shown.compare(text, letterCase) == 0
-                                                 : shown.contains(text, letterCase);
+    return wholeField && !HasLikeWildcards(sought) ? shown.compare(sought, letterCase) == 0
+                                                   : shown.contains(sought, letterCase);
 }
 
 QVariant TextSearch::FindNext(const Recordset& rows) const {

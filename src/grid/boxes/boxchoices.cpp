@@ -50,8 +50,8 @@ QStringList ChoicesBeginning(const LookupSource& lookup, const QString& text, in
     const QString field = lookup.field.isEmpty() ? GetFirstTextField(lookup.table) : lookup.field;
     if (field.isEmpty() || text.isEmpty())
         return {};
-    const QString rows =
-        lookup.Sql({.condition = TextCondition(field, text, true), .most = mostRows});
+    const QString rows = lookup.Sql(
+        {.condition = TextCondition(field, text, TypedMatch::Beginning), .most = mostRows});
     return FirstColumn(u"SELECT DISTINCT TOP 100 %1 FROM (%2) AS Offered ORDER BY 1"_s.arg(
         QuoteName(field), rows));
 }

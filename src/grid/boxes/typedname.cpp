@@ -21,11 +21,12 @@ struct NamedRecords {
 
 NamedRecords FindNamed(const LookupSource& source, const QString& name) {
     NamedRecords found;
-    for (const bool beginning : {false, true}) {
-        found = {GetRecordset(source.Sql({.condition = TextCondition(source.field, name, beginning),
-                                          .most = 2}),
-                              {.cursor = Recordset::Static}),
-                 beginning};
+    for (const TypedMatch match :
+         {TypedMatch::Spelling, TypedMatch::Whole, TypedMatch::Beginning}) {
+        found = {GetRecordset(
+                     source.Sql({.condition = TextCondition(source.field, name, match), .most = 2}),
+                     {.cursor = Recordset::Static}),
+                 match == TypedMatch::Beginning};
         if (!found.rows || found.rows->RecordCount() > 0)
             break;
     }

@@ -15,7 +15,7 @@
 #include "sql/text/clauses.h"
 #include "sql/text/sqlname.h"
 #include "util/messages.h"
-#include "util/text/match.h"
+#include "util/text/listedtexts.h"
 #include "util/text/words.h"
 
 #include <algorithm>
@@ -45,7 +45,7 @@ LookupList::LookupList() {
 
 bool LookupList::LastSearch::Answers(const QString& wanted, bool asBeginning) const {
     return (wanted == text && asBeginning == beginning) ||
-           (!isCut && beginning && StartsWith(wanted, text));
+           (!isCut && beginning && BeginsAsTyped(wanted, text));
 }
 
 void LookupList::Clear() {
@@ -89,7 +89,8 @@ std::shared_ptr<Recordset> LookupList::Open() {
     OfferedRows wanted{.sort = SortFromText(CDb::Instance().GetDbSetting(SortName())),
                        .most = mostRows};
     if (!m_read->text.isEmpty() && !field.isEmpty())
-        wanted.condition = TextCondition(field, m_read->text, m_read->beginning);
+        wanted.condition = TextCondition(
+            field, m_read->text, m_read->beginning ? TypedMatch::Beginning : TypedMatch::Whole);
     auto rows = std::make_shared<Recordset>();
     const RowsOptions options{.cursor = Recordset::Static};
     const bool isSorted = !wanted.sort.empty();

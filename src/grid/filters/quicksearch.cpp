@@ -1,6 +1,7 @@
 #include "grid/filters/quicksearch.h"
 
 #include "sql/fieldtypes.h"
+#include "util/text/listedtexts.h"
 #include "util/values/date.h"
 
 using namespace Qt::StringLiterals;
@@ -10,7 +11,8 @@ FilterRow QuickSearchRow(const SearchedField& field, const QString& typed) {
     row.value = typed + u'*';
     if (IsTextFieldType(field.type)) {
         row.op = u"Начинается с"_s;
-        row.value = typed;
+        // "демин" also finds Дёмин.
+        row.value = WithEitherYo(typed);
     } else if (IsDateFieldType(field.type) && Values::ReadDate(typed)) {
         row.op = u">="_s;
         row.value = typed;

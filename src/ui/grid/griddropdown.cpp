@@ -1,6 +1,7 @@
 #include "ui/grid/griddropdown.h"
 
 #include "ui/grid/gridparts.h"
+#include "util/text/listedtexts.h"
 #include "util/values/value.h"
 
 #include <QRegularExpression>
@@ -63,7 +64,9 @@ QString GridDropDown::ConditionFor(const QString& text, bool beginning) const {
     static const QRegularExpression special(u"([\\[%_])"_s);
     QString pattern = text;
     pattern.replace(special, u"[\\1]"_s).replace(u'\'', u"''"_s);
-    return u"[%1] LIKE '%2%3'"_s.arg(ListField(), pattern, beginning ? u"%"_s : QString());
+    if (beginning)
+        pattern = WithEitherYo(pattern) + u'%';
+    return u"[%1] LIKE '%2'"_s.arg(ListField(), pattern);
 }
 
 bool GridDropDown::Find(const QString& text, bool beginning) {

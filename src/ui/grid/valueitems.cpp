@@ -1,5 +1,6 @@
 #include "ui/grid/valueitems.h"
 
+#include "util/text/listedtexts.h"
 #include "util/values/value.h"
 
 using namespace Qt::StringLiterals;
@@ -46,7 +47,7 @@ int ValueItems::FindByText(const QString& text) const {
 QStringList ValueItems::TextsBeginning(const QString& text) const {
     QStringList texts;
     for (int i = 0; i < Count(); ++i) {
-        if (const QString shown = ShownText(i); shown.startsWith(text, Qt::CaseInsensitive))
+        if (const QString shown = ShownText(i); BeginsAsTyped(shown, text))
             texts += shown;
     }
     return texts;
@@ -54,7 +55,7 @@ QStringList ValueItems::TextsBeginning(const QString& text) const {
 
 int ValueItems::FindBeginning(const QString& text) const {
     for (int i = 0; i < Count(); ++i) {
-        if (ShownText(i).startsWith(text, Qt::CaseInsensitive))
+        if (BeginsAsTyped(ShownText(i), text))
             return i;
     }
     return -1;

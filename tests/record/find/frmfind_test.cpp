@@ -52,6 +52,7 @@ TEST_F(Finding, TheDatabaseDropsNoRowThatMatches) {
         {{name, u"'Арк [5%_*"_s}, u"4"},
         {{.field = name, .text = u"[!в]??а"_s, .wholeField = true, .useMask = true}, u"2"},
         {{.field = name, .text = u"[[]#"_s, .useMask = true}, u"4"},
+        {{name, u"вёр"_s}, u"1"},
         {{u"Born"_s, u"05.03.19"_s}, u"4"},
         {{u"NameCalc"_s, u"4"_s}, u"1 2"},
         {{u"Paid"_s, u"Да"_s}, u"4"},

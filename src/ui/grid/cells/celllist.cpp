@@ -4,6 +4,7 @@
 #include "ui/grid/celltext.h"
 #include "ui/grid/griddropdown.h"
 #include "ui/grid/gridparts.h"
+#include "util/text/listedtexts.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -108,19 +109,14 @@ QStringList CellList::Fitting(GridColumn& column, const QString& typed, bool beg
     if (!Exists(column))
         return {};
     Read(column, typed, beginning);
-    const QStringList begun = column.DropDown() ? column.DropDown()->TextsBeginning(typed)
-                                                : column.Items().TextsBeginning(typed);
-    QStringList equal = begun;
-    equal.removeIf([&](const QString& text) { return text.size() != typed.size(); });
-    return equal.isEmpty() && beginning ? begun : equal;
+    return TextsFor(typed,
+                    column.DropDown() ? column.DropDown()->TextsBeginning(typed)
+                                      : column.Items().TextsBeginning(typed),
+                    beginning);
 }
 
 bool CellList::IsAnswer(const GridColumn& column, const QStringList& fitting) {
-    const auto isFirst = [&](const QString& text) {
-        return text.compare(fitting.first(), Qt::CaseInsensitive) == 0;
-    };
-    return column.IsJoined() ? fitting.size() == 1
-                             : !fitting.isEmpty() && std::ranges::all_of(fitting, isFirst);
+    return column.IsJoined() ? fitting.size() == 1 : AreOneText(fitting);
 }
 
 std::optional<QVariant> CellList::ValueOf(const GridColumn& column, const QString& text) const {

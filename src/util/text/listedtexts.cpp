@@ -1,0 +1,52 @@
+#include "util/text/listedtexts.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QChar Simple(QChar letter) {
+    const QChar folded = letter.toCaseFolded();
+    return folded == u'ё' ? QChar(u'е') : folded;
+}
+
+}  // namespace
+
+bool BeginsAsTyped(QStringView text, QStringView typed) {
+    return text.size() >= typed.size() &&
+           std::ranges::equal(text.first(typed.size()), typed, {}, Simple, Simple);
+}
+
+QStringList TextsFor(const QString& typed, const QStringList& listed, bool beginning) {
+    QStringList spelled, equal, begun;
+    for (const QString& text : listed) {
+        if (!BeginsAsTyped(text, typed))
+            continue;
+        begun += text;
+        if (text.size() == typed.size())
+            equal += text;
+        if (text.compare(typed, Qt::CaseInsensitive) == 0)
+            spelled += text;
+    }
+    if (!spelled.isEmpty())
+        return spelled;
+    return equal.isEmpty() && beginning ? begun : equal;
+}
+
+bool AreOneText(const QStringList& texts) {
+    return !texts.isEmpty() && std::ranges::all_of(texts, [&](const QString& text) {
+        return text.compare(texts.first(), Qt::CaseInsensitive) == 0;
+    });
+}
+
+QString WithoutYo(QString text) {
+    return text.replace(u'ё', u'е').replace(u'Ё', u'Е');
+}
+
+QString WithEitherYo(QString pattern) {
+    static const QRegularExpression letter(u"[её]"_s, QRegularExpression::CaseInsensitiveOption);
+    return pattern.replace(letter, u"[её]"_s);
+}
