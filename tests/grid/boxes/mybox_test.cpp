@@ -153,7 +153,7 @@ TEST_F(Card, TabPassesTheButtonThatF4Presses) {
 TEST_F(Card, ATypedTownIsTheOneInTheListOfTowns) {
     db.Con().Execute(u"CREATE TABLE tblTowns (ID AutoIncrement PRIMARY KEY, Town TEXT(50))"_s);
     for (const QString& town :
-         {u"Старица"_s, u"Ржев"_s, u"Рига"_s, u"Ржев"_s, u"Борок"_s, u"Бор"_s})
+         {u"Старица"_s, u"Ржев"_s, u"Рига"_s, u"Ржев"_s, u"Борок"_s, u"Бор"_s, u"Орёл"_s})
         db.Con().Execute(u"INSERT INTO tblTowns (Town) VALUES ('%1')"_s.arg(town));
     Set(u"tblCards.City.Lookups"_s, {});
     Set(u"tblCards.City.LookupsTable"_s, u"tblTowns"_s);
@@ -164,10 +164,10 @@ TEST_F(Card, ATypedTownIsTheOneInTheListOfTowns) {
     const struct {
         QString keys, stored;
         bool isRefused = false;
-    } cases[] = {{u"'стариц'"_s, u"Старица"_s}, {u"'бор'"_s, u"Бор"_s},
-                 {u"'РЖЕВ'"_s, u"Ржев"_s},      {u"'рж'"_s, u"Ржев"_s},
-                 {u"'р'"_s, u"ржев"_s, true},   {u"'стар' Delete"_s, u"стар"_s},
-                 {u"'Клин'"_s, u"Клин"_s},      {u"'р' End"_s, u"Ржев"_s}};
+    } cases[] = {
+        {u"'стариц'"_s, u"Старица"_s}, {u"'бор'"_s, u"Бор"_s},      {u"'РЖЕВ'"_s, u"Ржев"_s},
+        {u"'рж'"_s, u"Ржев"_s},        {u"'р'"_s, u"ржев"_s, true}, {u"'стар' Delete"_s, u"стар"_s},
+        {u"'Клин'"_s, u"Клин"_s},      {u"'р' End"_s, u"Ржев"_s},   {u"'орел'"_s, u"Орёл"_s}};
     for (const auto& [keys, stored, isRefused] : cases) {
         SCOPED_TRACE(keys.toStdString());
         Editor("Name").setFocus();
@@ -192,12 +192,14 @@ TEST_F(Card, AListOnlyDropDownJudgesTheWholeTextWhenItIsLeft) {
                                                  {u"Backspace"_s, u"рИ"_s},
                                                  {u"'г' Tab"_s, u"Рига"_s},
                                                  {u"Shift+Tab 'рю' Tab"_s, u"рю"_s},
-                                                 {u"Ctrl+A 'с' Tab"_s, u"Старица"_s}};
+                                                 {u"Ctrl+A 'с' Tab"_s, u"Старица"_s},
+                                                 {u"Shift+Tab 'р' Tab"_s, u"ржев"_s}};
     for (const auto& [keys, shown] : steps) {
         user.Keys(keys);
         QCoreApplication::processEvents();
         EXPECT_EQ(Box("City").Value().toString(), shown) << keys.toStdString();
-        EXPECT_EQ(TakeProblem().isEmpty(), shown != u"рю") << keys.toStdString();
+        const bool isRefused = keys.endsWith(u"рю' Tab") || keys.endsWith(u"р' Tab");
+        EXPECT_EQ(TakeProblem().isEmpty(), !isRefused) << keys.toStdString();
     }
 }
 

@@ -164,6 +164,27 @@ TEST_F(ShownVisits, ATypedNameIsOneRecordOrNoAnswer) {
     }
 }
 
+// However often he tries to leave, the ending that the list proposes is not what he typed.
+TEST_F(ShownVisits, ARefusedBeginningStaysRefused) {
+    db.StoreSetting(u"tblVisits.Notes.Lookups"_s, u"Приём кардиолога\rПриём терапевта"_s);
+    for (const auto& [field, typed] :
+         {std::pair(u"DoctorNameCalc"_s, u"бы"_s), std::pair(u"Notes"_s, u"прием"_s)}) {
+        db.Con().Execute(u"UPDATE tblVisits SET DoctorID = 1, Notes = 'Боль'"_s);
+        grid.OpenGrid();
+        user.Click(CellOf(rows, 0, u"Price"_s));
+        user.Click(CellOf(rows, 0, field));
+        user.Type(typed);
+        for (int i = 0; i < 3; ++i)
+            user.Click(CellOf(rows, 1, u"Price"_s));
+        EXPECT_EQ(rows.EditText(), typed);
+        user.Keys(u"End End Tab Tab"_s);
+        EXPECT_TRUE(rows.EditActive());
+        user.Keys(u"Esc Esc Esc"_s);
+        EXPECT_TRUE(grid.CommitPending());
+        EXPECT_EQ(Value(u"SELECT DoctorID & Notes FROM tblVisits WHERE ID = 1"_s), u"1Боль"_s);
+    }
+}
+
 TEST_F(ShownVisits, DeleteClearsALinkOnlyWhenTheRowIsLeft) {
     const struct {
         bool required;
@@ -410,6 +431,7 @@ TEST_F(ListedPatients, ListsGrowByWhatIsTyped) {
 TEST_F(ListedPatients, KeepWhatWasTypedInPlaceOfAProposal) {
     db.Con().Execute(u"INSERT INTO tblCities (CityName) VALUES ('Ростов')"_s);
     db.Con().Execute(u"INSERT INTO tblCities (CityName) VALUES ('Ростов Великий')"_s);
+    db.Con().Execute(u"INSERT INTO tblCities (CityName) VALUES ('Орёл')"_s);
     const struct {
         QString keys, city;
         bool isOpen = false;
@@ -418,6 +440,7 @@ TEST_F(ListedPatients, KeepWhatWasTypedInPlaceOfAProposal) {
         {u"'р' Delete Tab"_s, u"р"_s},     {u"'рос' Tab Delete Enter"_s, u"рос"_s},
         {u"'Ростов' Tab"_s, u"Ростов"_s},  {u"'РОСТОВ В' Tab"_s, u"Ростов Великий"_s},
         {u"'Рос' End Tab"_s, u"Ростов"_s}, {u"'Тверь' Tab"_s, u"Тверь"_s},
+        {u"'орел' Tab"_s, u"Орёл"_s},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.keys.toStdString());

@@ -4,6 +4,7 @@
 #include "grid/boxes/boxform.h"
 #include "ui/controls/combobox.h"
 #include "ui/controls/find.h"
+#include "util/text/listedtexts.h"
 #include "util/values/value.h"
 
 #include <QKeyEvent>
@@ -12,7 +13,9 @@
 using namespace Qt::StringLiterals;
 
 DropDownEditor::DropDownEditor(const BoxField& field, BoxForm* form)
-    : BoxEditor(field, form), cboDropDown(Named<ComboBox>("cboDropDown", ComboBox::Editable)) {
+    : BoxEditor(field, form),
+      cboDropDown(Named<ComboBox>("cboDropDown", ComboBox::Editable)),
+      m_ending(*cboDropDown->lineEdit()) {
     cboDropDown->setMaxVisibleItems(15);
     cboDropDown->installEventFilter(this);
     if (field.lookup.onlyListed)
@@ -29,6 +32,7 @@ void DropDownEditor::Show(const QVariant& value) {
     const QString text = Values::ToText(value);
     cboDropDown->SetListIndex(cboDropDown->findText(text));
     cboDropDown->SetText(text);
+    m_ending.Clear();
     m_isRead &= m_field.lookup.query.isEmpty();
 }
 
@@ -47,12 +51,23 @@ void DropDownEditor::FocusChanged(bool) {
 
 BoxEditor::Listed DropDownEditor::TakeFromList() {
     ReadList();
-    const QString text = cboDropDown->Text();
-    const int exact = cboDropDown->findText(text);
-    const int found = exact >= 0 ? exact : cboDropDown->findText(text, Qt::MatchFixedString);
-    if (found >= 0 && found != exact)
-        cboDropDown->SetText(cboDropDown->itemText(found));
-    return found >= 0 || !m_field.lookup.onlyListed ? Listed::Taken : Listed::Missing;
+    const QStringList fitting = TextsFor(m_ending.OwnText(), Choices(), m_field.lookup.onlyListed);
+    if (fitting.isEmpty())
+        return m_field.lookup.onlyListed ? Listed::Missing : Listed::Taken;
+    if (!AreOneText(fitting)) {
+        m_ending.Propose(m_ending.OwnText(), cboDropDown->Text());
+        return Listed::Several;
+    }
+    if (!fitting.contains(cboDropDown->Text()))
+        cboDropDown->SetText(fitting.first());
+    return Listed::Taken;
+}
+
+QStringList DropDownEditor::Choices() const {
+    QStringList texts;
+    for (int i = 0; i < cboDropDown->count(); ++i)
+        texts += cboDropDown->itemText(i);
+    return texts;
 }
 
 void DropDownEditor::ReadList() {
@@ -73,13 +88,9 @@ void DropDownEditor::ReadList() {
 }
 
 void DropDownEditor::Complete(const QString& typed) {
-    QLineEdit& line = *cboDropDown->lineEdit();
-    const int found = cboDropDown->findText(typed, Qt::MatchStartsWith);
-    if (typed.isEmpty() || m_isDeleting || found < 0 || line.cursorPosition() < typed.size())
-        return;
-    const QString rest = cboDropDown->itemText(found).sliced(typed.size());
-    line.setText(typed + rest);
-    line.setSelection(int(line.text().size()), -int(rest.size()));
+    m_ending.Clear();
+    if (m_ending.MayFollow(typed))
+        m_ending.Propose(typed, TextsFor(typed, Choices(), true).value(0));
 }
 
 bool DropDownEditor::eventFilter(QObject*, QEvent* event) {
@@ -94,8 +105,7 @@ bool DropDownEditor::eventFilter(QObject*, QEvent* event) {
     const bool typesFromList = key != 0 && key != Qt::Key_Tab && m_field.lookup.onlyListed;
     if (usesList || typesFromList)
         ReadList();
-    if (!typesFromList)
-        return false;
-    m_isDeleting = key == Qt::Key_Delete || key == Qt::Key_Backspace;
+    if (typesFromList)
+        m_ending.Press(static_cast<QKeyEvent&>(*event));
     return false;
 }

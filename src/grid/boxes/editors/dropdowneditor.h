@@ -1,6 +1,7 @@
 #pragma once
 
 #include "grid/boxes/editors/boxeditor.h"
+#include "grid/boxes/editors/proposedending.h"
 
 class ComboBox;
 
@@ -21,10 +22,11 @@ protected:
 
 private:
     void ReadList();
+    QStringList Choices() const;
     /// Proposes the rest of the first value that begins so.
     void Complete(const QString& typed);
 
     ComboBox* const cboDropDown;
     bool m_isRead = false;
-    bool m_isDeleting = false;  ///< The last key took characters away.
+    ProposedEnding m_ending;
 };

@@ -9,13 +9,13 @@
 #include "ui/controls/find.h"
 #include "ui/typing/typingaids.h"
 #include "util/text/editmask.h"
+#include "util/text/listedtexts.h"
 #include "util/values/format.h"
 #include "util/values/value.h"
 
 #include <QKeyEvent>
 #include <QLineEdit>
 
-#include <algorithm>
 #include <limits>
 
 using namespace Qt::StringLiterals;
@@ -55,7 +55,7 @@ void TextEditor::Show(const QVariant& value) {
         text = maskedValue;
     txtTextBox->setText(text);
     txtTextBox->setCursorPosition(0);
-    m_proposed.clear();
+    m_ending.Clear();
 }
 
 QVariant TextEditor::Value() const {
@@ -69,20 +69,10 @@ void TextEditor::SetEditable(bool editable) {
 }
 
 void TextEditor::Complete(const QString& typed) {
-    m_proposed.clear();
-    if (m_isDeleting || txtTextBox->cursorPosition() < typed.size())
-        return;
+    m_ending.Clear();
     // A proposal must not slow down the typing.
-    const QString whole = ChoicesBeginning(m_field.lookup, typed, 1000).value(0);
-    if (whole.size() > typed.size())
-        Propose(typed, whole.sliced(typed.size()));
-}
-
-void TextEditor::Propose(const QString& typed, const QString& rest) {
-    txtTextBox->setText(typed + rest);
-    txtTextBox->setSelection(int(typed.size() + rest.size()), -int(rest.size()));
-    m_typed = typed;
-    m_proposed = txtTextBox->text();
+    if (m_ending.MayFollow(typed))
+        m_ending.Propose(typed, ChoicesBeginning(m_field.lookup, typed, 1000).value(0));
 }
 
 /// Whoever deletes the proposed ending keeps what he typed as a new value.
@@ -90,20 +80,13 @@ BoxEditor::Listed TextEditor::TakeFromList() {
     if (m_field.IsJoined() || m_field.lookup.table.isEmpty() || !IsTextFieldType(m_field.type))
         return Listed::Taken;
     const QString text = txtTextBox->text();
-    const bool isProposed = text == m_proposed;
-    const QString own = isProposed ? m_typed : text;
-    const QStringList begun = ChoicesBeginning(m_field.lookup, own);
-    QStringList fitting = begun;
-    fitting.removeIf([&](const QString& each) { return each.size() != own.size(); });
-    if (fitting.isEmpty() && isProposed)
-        fitting = begun;
+    const QString own = m_ending.OwnText();
+    const QStringList fitting =
+        TextsFor(own, ChoicesBeginning(m_field.lookup, own), m_ending.IsOpen());
     if (fitting.isEmpty())
         return Listed::Taken;
-    const bool isOne = std::ranges::all_of(fitting, [&](const QString& each) {
-        return each.compare(fitting.first(), Qt::CaseInsensitive) == 0;
-    });
-    if (!isOne) {
-        Propose(own, text.sliced(own.size()));
+    if (!AreOneText(fitting)) {
+        m_ending.Propose(own, text);
         return Listed::Several;
     }
     if (!fitting.contains(text))
@@ -136,16 +119,9 @@ void TextEditor::SetBoxLayout(const BoxLayout& layout) {
 }
 
 bool TextEditor::eventFilter(QObject*, QEvent* event) {
-    // Whoever clicks into the proposed text takes it.
-    if (event->type() == QEvent::MouseButtonPress && txtTextBox->hasFocus())
-        m_proposed.clear();
     if (event->type() != QEvent::KeyPress || txtTextBox->isReadOnly())
         return false;
-    const int key = static_cast<QKeyEvent*>(event)->key();
-    m_isDeleting = key == Qt::Key_Delete || key == Qt::Key_Backspace;
-    // Whoever moves on to the end of the proposed text takes it.
-    if (key == Qt::Key_End || key == Qt::Key_Right)
-        m_proposed.clear();
+    m_ending.Press(static_cast<QKeyEvent&>(*event));
     // The stars of a stored password are not the password, so the first key replaces them all.
     if (m_field.password && txtTextBox->text() == maskedValue && !txtTextBox->isModified())
         txtTextBox->selectAll();

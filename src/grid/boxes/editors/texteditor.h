@@ -1,6 +1,7 @@
 #pragma once
 
 #include "grid/boxes/editors/boxeditor.h"
+#include "grid/boxes/editors/proposedending.h"
 
 class ChooseButton;
 class QLineEdit;
@@ -27,12 +28,8 @@ protected:
 private:
     /// Proposes the rest of the first listed value that begins so.
     void Complete(const QString& typed);
-    void Propose(const QString& typed, const QString& rest);
 
     QLineEdit* const txtTextBox;
     ChooseButton* const cmdChoose;
-    /// The text with a proposed ending, and what the user typed of it. Any other text is his own.
-    QString m_proposed;
-    QString m_typed;
-    bool m_isDeleting = false;  ///< The last key took characters away.
+    ProposedEnding m_ending{*txtTextBox};
 };

@@ -112,8 +112,8 @@ bool CellEditor::Close() {
     if (m_isAsking)
         return false;
     GridColumn& column = *m_column;
-    const bool changed =
-        m_exact ? CellText(*m_exact) != CellText(Stored()) : Text() != m_openedText;
+    const bool changed = m_exact ? CellText(*m_exact) != CellText(Stored())
+                                 : m_proposedFrom >= 0 || Text() != m_openedText;
     if (changed && !Store()) {
         if (m_box && !m_box->Field().hasFocus())
             ReturnToText();
@@ -127,13 +127,15 @@ bool CellEditor::Close() {
 }
 
 QString CellEditor::OwnText() const {
-    const QString text = Text();
-    if (m_proposedFrom < 0 || !m_box)
-        return text;
-    const auto [start, length] =
-        m_box->Field().hasFocus() ? std::pair(m_box->SelStart(), m_box->SelLength()) : m_selection;
-    const bool isOpen = start == m_proposedFrom && start + length == text.size();
-    return isOpen ? text.first(start) : text;
+    return m_proposedFrom < 0 ? Text() : Text().first(m_proposedFrom);
+}
+
+/// Whoever moves behind the proposed ending takes it. Of a record's name it tells only one of
+/// several, which must be chosen from the list.
+void CellEditor::TakeProposal() {
+    const bool isSelected = m_box->SelLength() > 0 && m_box->SelStart() == m_proposedFrom;
+    if (isSelected && !m_column->IsJoined())
+        m_proposedFrom = -1;
 }
 
 bool CellEditor::TakeFromList() {
@@ -141,7 +143,7 @@ bool CellEditor::TakeFromList() {
     const QString own = OwnText();
     if (m_exact || own.isEmpty() || !CellList::Exists(column))
         return true;
-    const bool mayBeNew = !column.IsJoined() && !column.DropDownList() && own == Text();
+    const bool mayBeNew = !column.IsJoined() && !column.DropDownList() && m_proposedFrom < 0;
     QStringList fitting = m_list.Fitting(column, own, false);
     const bool isWhole = !fitting.isEmpty();
     if (!isWhole && !mayBeNew)
@@ -261,8 +263,12 @@ void CellEditor::TakeFocus() {
 
 void CellEditor::ReturnToText() {
     TakeFocus();
+    if (!m_box)
+        return;
+    // What the list had proposed would look as if the user had chosen it.
+    m_box->SetText(OwnText());
     // One key must not erase a page.
-    if (m_box && !m_box->IsMultiline())
+    if (!m_box->IsMultiline())
         m_box->Select(0, int(Text().size()));
 }
 
@@ -398,6 +404,8 @@ bool CellEditor::eventFilter(QObject*, QEvent* event) {
         case QEvent::KeyPress: {
             auto& key = *static_cast<QKeyEvent*>(event);
             m_isDeleting = key.key() == Qt::Key_Backspace || key.key() == Qt::Key_Delete;
+            if (key.key() == Qt::Key_End || key.key() == Qt::Key_Right)
+                TakeProposal();
             return m_parts.keys.Press(key) || !m_box || Refuses(*m_column, key);
         }
         default:

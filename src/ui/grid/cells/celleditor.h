@@ -79,6 +79,7 @@ private:
     void PlaceBox() const;
     void Typed();
     void Complete(const QString& typed);
+    void TakeProposal();
     void Choose(const QVariant& value, GridDropDown* dropDown);
     /// Returns the value in the row.
     QVariant Stored() const;
@@ -103,7 +104,9 @@ private:
     QString m_openedText;
     std::optional<QVariant> m_exact;  ///< The value that was set, until the user changes the text.
     std::pair<int, int> m_selection;  ///< Start and length, while another widget has the focus.
-    int m_proposedFrom = -1;          ///< Where the proposed ending begins, or -1.
+    /// Where the ending begins that the list proposes, or -1. When the text was refused, it stays
+    /// until the user types on, so that a second try is refused too.
+    int m_proposedFrom = -1;
     bool m_beganRow = false;
     bool m_isAsking = false;
     bool m_isDeleting = false;  ///< The last key was Backspace or Delete.
