@@ -217,19 +217,15 @@ void MyBox::WarnIfNotUnique() {
     });
 }
 
-/// Puts the default into an empty box. A stored record gets it only by a click into the box, so
-/// that opening it and tabbing through it change nothing.
-void MyBox::Enter(Qt::FocusReason reason) {
+/// Puts the default into an empty box of a new record. In a stored record, whoever only clicks
+/// changes nothing.
+void MyBox::Enter() {
     const bool takesDefault =
         d->editable && d->type != CheckedList && d->type != CheckBox && !d->field.IsJoined() &&
+        d->source.form->AddNewMode() &&
         !d->source.settings->FieldValue(d->field.name, u"DefaultValue"_s).isEmpty();
-    if (!takesDefault)
-        return;
-    const QString text = Values::ToText(Value());
-    const bool isWanted = d->source.form->AddNewMode()
-                              ? text.isEmpty() || text == u"0"
-                              : text.isEmpty() && reason == Qt::MouseFocusReason;
-    if (!isWanted)
+    if (const QString text = Values::ToText(Value());
+        !takesDefault || (!text.isEmpty() && text != u"0"))
         return;
     Step([&] {
         const QString value = GetDefaultValue(DbTable(), DataField(), &d->source.form->View());
@@ -279,7 +275,7 @@ bool MyBox::eventFilter(QObject* watched, QEvent* event) {
     if (focus.lostFocus())
         RunLater(this, [this] { Leave(); });
     else if (isEditor) {
-        Enter(focus.reason());
+        Enter();
         d->selectsOnRelease = focus.reason() == Qt::MouseFocusReason && HoldsDefault();
     }
     return false;

@@ -93,7 +93,7 @@ protected:
 private:
     void Arrange();
     void ApplyColors();
-    void Enter(Qt::FocusReason reason);
+    void Enter();
     void Leave();
     bool HoldsDefault() const;
     Values::TypedValue Read() const;

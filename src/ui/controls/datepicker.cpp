@@ -231,8 +231,6 @@ bool DatePicker::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::MouseButtonRelease && !isReadOnly() &&
         static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton &&
         !lineEdit()->hasSelectedText()) {
-        if (Values::IsNull(m_value))
-            SetValue(Values::Now());
         if (lineEdit()->cursorPosition() == text().size())
             selectAll();
         else

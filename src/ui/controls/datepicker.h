@@ -3,8 +3,8 @@
 #include <QAbstractSpinBox>
 #include <QVariant>
 
-/// An input for a date or a time. It can also be empty; a click then enters the present date and
-/// time.
+/// An input for a date or a time. It can also be empty, and the arrows then enter the present date
+/// and time.
 ///
 /// What is typed is never corrected. Qt's own date box would turn 31.02 into 28.02 without a word.
 /// A time typed alone keeps the day.

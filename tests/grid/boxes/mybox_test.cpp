@@ -66,10 +66,12 @@ TEST_F(Card, PassingThroughItsBoxesChangesNothing) {
     for (MyBox* box : boxes)
         EXPECT_TRUE(box->CheckValue());
 
-    user.Click(Editor("Visits"));
-    EXPECT_EQ(Box("Visits").Value(), 0);
-    user.Click(Editor("Name"));
-    EXPECT_EQ(Box("Name").Value(), u"Анна"_s) << "the user went to the empty box himself";
+    Box("Born").Load(Values::Null());
+    for (const MyBox* box : boxes) {
+        if (box->MainType() != MyBox::CheckBox && box->MainType() != MyBox::CheckedList)
+            user.Click(*box->MainControl());
+    }
+    EXPECT_EQ(Changed(), QStringList());
 }
 
 TEST_F(Card, KeepsATickedValueThatItsListHasLost) {

@@ -278,9 +278,9 @@ TEST_F(RecordForm, AsksBeforeItDropsWhatWasTyped) {
         db.Con().Execute(u"UPDATE tblMain SET Name = 'Вера' WHERE ID = 1"_s);
         grid.MoveFirst();
         Reopen();
-        // The box proposes its default, which nobody has typed.
+        // Defaults are for new records.
         user.Click(*Box(u"City"_s)->MainControl());
-        EXPECT_EQ(Box(u"City"_s)->Value(), u"Ржев"_s);
+        EXPECT_EQ(Box(u"City"_s)->Value(), QString());
         leave();
         EXPECT_TRUE(isLeft());
         for (const auto& answer : answers) {
