@@ -22,6 +22,7 @@
 #include "util/values/value.h"
 
 #include <QKeyEvent>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTabWidget>
 #include <QVBoxLayout>
@@ -76,21 +77,7 @@ frmDetails::frmDetails(const GridWindowCall& call, Mode mode)
     ShowRecordState();
     Place();
 
-    const QList<MyBox*> boxes = m_record.ShownBoxes();
-    // A name that is there already is the last thing that somebody wants to type over.
-    const auto first = std::ranges::find_if(boxes, [](const MyBox* box) {
-        return box->IsEditable() &&
-               (box->ForeignKey().isEmpty() || Values::ToText(box->Value()).isEmpty());
-    });
-    if (first != boxes.end() && m_pages.first()->isAncestorOf(*first)) {
-        (*first)->setFocus();
-        const MyBox::Type type = (*first)->MainType();
-        // Of a long text, one key would replace everything.
-        if (type == MyBox::Text || type == MyBox::DropDown)
-            SetFocusSafe((*first)->MainControl(), {.selectAll = true});
-    } else {
-        cmdCancel->setFocus();
-    }
+    FocusFirstBox(AddNewMode() ? QString() : call.field);
 }
 
 frmDetails::~frmDetails() {
@@ -199,6 +186,26 @@ void frmDetails::FocusBox(MyBox& box) {
         }
     }
     box.setFocus();
+}
+
+/// Whoever opens the form from a cell wants to change that field.
+void frmDetails::FocusFirstBox(const QString& wantedField) {
+    QList<MyBox*> boxes = m_record.ShownBoxes();
+    boxes.removeIf([](const MyBox* box) { return !box->IsEditable(); });
+    const auto wanted = std::ranges::find(boxes, wantedField, &MyBox::DataField);
+    // A name that is there already is the last thing that somebody wants to type over.
+    const auto usual = std::ranges::find_if(boxes, [](const MyBox* box) {
+        return box->ForeignKey().isEmpty() || Values::ToText(box->Value()).isEmpty();
+    });
+    if (wanted == boxes.end() && (usual == boxes.end() || !m_pages.first()->isAncestorOf(*usual)))
+        return cmdCancel->setFocus();
+    MyBox& first = wanted == boxes.end() ? **usual : **wanted;
+    FocusBox(first);
+    // One key must not replace a long text, which is written on.
+    if (auto* memo = qobject_cast<QPlainTextEdit*>(first.MainControl()))
+        memo->moveCursor(QTextCursor::End);
+    else if (first.MainType() == MyBox::Text || first.MainType() == MyBox::DropDown)
+        SetFocusSafe(first.MainControl(), {.selectAll = true});
 }
 
 void frmDetails::ShowHistory() {

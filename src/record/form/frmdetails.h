@@ -73,6 +73,7 @@ private:
     void BoxChanged(const MyBox& box);
     void ShowHistory();
     void FocusBox(MyBox& box);
+    void FocusFirstBox(const QString& wantedField);
 
     // Saving (frmdetailssave.cpp).
 

@@ -127,6 +127,21 @@ TEST_F(RecordForm, TypingReplacesTheTextOfItsFirstBox) {
     EXPECT_EQ(Patient(1), u"Ия|Ржев");
 }
 
+// Else the telephone number replaces the surname.
+TEST_F(RecordForm, OpensOnTheFieldThatWasDoubleClicked) {
+    Store(u"qdfMain.EditProperties"_s,
+          u"Group1Caption|Карта~Group2Caption|Дом~Group2Fields|City"_s);
+    OpenGrid();
+    RunProgram({[&] { user.DoubleClick(CellOf(grid.MainGrid(), 0, u"City"_s)); },
+                [&] {
+                    form = qobject_cast<frmDetails*>(QApplication::activeModalWidget());
+                    ASSERT_TRUE(form);
+                    user.Type(u"Тверь"_s);
+                    Click(u"cmdOK"_s);
+                }});
+    EXPECT_EQ(Patient(1), u"Вера|Тверь");
+}
+
 TEST_F(RecordForm, ChangesANewRecordThatAFilterHides) {
     Open(Add, u"|-1|И||City|=|Ржев|"_s);
     Click(u"cmdApply"_s);
