@@ -242,12 +242,6 @@ void FilterEditing::LostFocus(GridControl&) {
     m_conditions.PostMsg(focusLeft);
 }
 
-/// A click opens a value to search for another one, which then replaces it.
-void FilterEditing::MouseUp(GridControl&, Qt::MouseButton button, QPoint) {
-    if (button == Qt::LeftButton && m_conditions.EditActive())
-        m_conditions.SetSelection(0, int(m_conditions.EditText().size()));
-}
-
 void FilterEditing::TellLater() {
     if (!std::exchange(m_tells, true))
         m_conditions.PostMsg(rowsChanged);

@@ -42,7 +42,6 @@ private:
     void AfterDelete(GridControl&) override { TellLater(); }
     void RowColChange(GridControl&, const QVariant& lastRow, int lastColumn) override;
     void LostFocus(GridControl&) override;
-    void MouseUp(GridControl&, Qt::MouseButton button, QPoint) override;
     void ColResize(GridColumn& column, bool& cancel) override;
     void RowResize(GridControl&, bool& cancel) override;
     void ColMove(GridColumn& column, int order, bool& cancel) override;

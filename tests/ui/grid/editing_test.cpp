@@ -118,6 +118,14 @@ TEST_F(Editing, ARefusedCellTakesTheFocusBackWithItsTextSelected) {
     EXPECT_EQ(people->Fields(0).Value(), u"Анна"_s);
 }
 
+// Else "1500" typed over 1200 becomes 12 001 500.
+TEST_F(Editing, AClickThatOpensACellSelectsItsText) {
+    Do("Age:0 Age:0 '7' Enter");
+    EXPECT_EQ(grid.FindColumn(u"Age"_s)->Value(), 7);
+    Do("Age:1 Age:1 Age:1 '5' Enter");
+    EXPECT_GT(grid.FindColumn(u"Age"_s)->Text().size(), 1) << "the next click places the caret";
+}
+
 TEST_F(Editing, PlacesInATextOfManyLinesCountItsLineEnds) {
     GridColumn& name = *grid.FindColumn(u"Name"_s);
     name.SetWrapText(true);
@@ -128,8 +136,10 @@ TEST_F(Editing, PlacesInATextOfManyLinesCountItsLineEnds) {
     EXPECT_EQ(grid.SelLength(), 4);
     Do("'Ив' Ctrl+Enter");
     EXPECT_EQ(name.Value(), u"Анна\r\nИвовна"_s);
+    Do("F2 Enter 'Я' Ctrl+Enter");
+    EXPECT_EQ(name.Value(), u"Анна\r\nИвовна\r\nЯ"_s) << "an opened text is written on";
     Do("'Я' Ctrl+Enter");
-    EXPECT_EQ(name.Value(), u"Я"_s) << "all of it is selected when the cell opens";
+    EXPECT_EQ(name.Value(), u"Я"_s) << "typing over a closed cell replaces its text";
 }
 
 TEST_F(Editing, AMaskIsFilledWhenTheCellIsLeft) {

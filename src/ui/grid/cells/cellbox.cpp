@@ -106,11 +106,7 @@ void CellBox::Select(int start, int length) {
 }
 
 void CellBox::PlaceCaret(QPoint point) {
-    const QPoint inField = mapFromParent(point);
-    if (m_memo)
-        m_memo->setTextCursor(m_memo->cursorForPosition(inField));
-    else
-        Select(m_line->cursorPositionAt(inField), 0);
+    m_memo->setTextCursor(m_memo->cursorForPosition(mapFromParent(point)));
 }
 
 int CellBox::HeightOfLines() const {

@@ -20,7 +20,8 @@ public:
     int SelStart() const;
     int SelLength() const;
     void Select(int start, int length);
-    /// Sets the caret as a click at this point does. The point is in pixels of the parent.
+    /// Sets the caret of a box with several lines as a click at this point does. The point is in
+    /// pixels of the parent.
     void PlaceCaret(QPoint point);
     /// Replaces the selection by the text, as if the user typed it.
     void Type(const QString& text);

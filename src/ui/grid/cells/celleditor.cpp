@@ -67,9 +67,9 @@ bool CellEditor::Open(GridColumn& column, QChar key) {
     connect(m_box, &CellBox::Typed, this, &CellEditor::Typed);
     connect(m_box, &CellBox::LineCountChanged, this, &CellEditor::PlaceBox);
     m_parts.view.OpenBox(m_index);
-    // If the user has not seen the new text, it is not selected, so that typing does not replace
-    // it.
-    if (isUnseen && m_box)
+    // One key must not replace a text that the user has not seen, nor a page that he has opened to
+    // write on.
+    if (m_box && (isUnseen || (m_box->IsMultiline() && key.isNull())))
         m_box->Select(int(m_openedText.size()), 0);
     m_parts.Tell([&](GridEvents& events) { events.ColEdit(column); });
     return IsOpenIn(column);
