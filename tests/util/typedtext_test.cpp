@@ -116,8 +116,11 @@ TEST(TypedText, MeansWhatAPersonMeans) {
     for (const auto& each : cases)
         EXPECT_EQ(Read(each.typed, each.field), each.value) << each.typed.toStdString();
 
-    EXPECT_EQ(ReadTyped(u"15:30"_s, visit, MakeDate(2026, 12, 27, 10)).value,
-              MakeDate(2026, 12, 27, 15, 30));
+    const QDateTime before = MakeDate(2026, 12, 27, 10);
+    EXPECT_EQ(ReadTyped(u"15:30"_s, visit, before).value, MakeDate(2026, 12, 27, 15, 30));
+    EXPECT_EQ(ReadTyped(u"28.12.2026"_s, visit, before).value, MakeDate(2026, 12, 28, 10));
+    EXPECT_EQ(ReadTyped(u"28.12.2026 0:00"_s, visit, before).value, MakeDate(2026, 12, 28));
+    EXPECT_EQ(ReadTyped(u"28.12.2026"_s, day, before).value, MakeDate(2026, 12, 28));
     EXPECT_EQ(ReadTyped(u"9007199254740993"_s, {.type = Ado::BigInt}).value,
               qint64(9007199254740993));
 }

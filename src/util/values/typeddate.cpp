@@ -58,13 +58,13 @@ QTime ToTime(const QRegularExpressionMatch& typed) {
     return QTime(typed.captured(1).toInt(), typed.captured(2).toInt(), typed.captured(4).toInt());
 }
 
-QDateTime ReadDay(const QRegularExpressionMatch& typed) {
+QDateTime ReadDay(const QRegularExpressionMatch& typed, QTime usualTime) {
     const QString day = typed.captured(u"day"_s);
     const int month = MonthOf(typed.captured(u"month"_s));
     const std::optional<QDateTime> date =
         ReadDate(u"%1.%2.%3"_s.arg(day).arg(month).arg(typed.captured(u"year"_s)));
     const QString timeText = typed.captured(u"time"_s);
-    const QTime time = timeText.isEmpty() ? QTime(0, 0) : ToTime(MatchTime(timeText));
+    const QTime time = timeText.isEmpty() ? usualTime : ToTime(MatchTime(timeText));
     // `ReadDate` takes 05.13.1990 for the 13th of May. From a person it is a slip of the finger.
     if (!date || date->date().day() != day.toInt() || date->date().month() != month ||
         !time.isValid())
@@ -91,11 +91,15 @@ TypedValue ReadTypedDate(const QString& text, const TypedField& field, const QVa
             return {.value = QDateTime(day, time, Qt::UTC)};
         return {.problem = u"Времени %1 не бывает."_s.arg(text)};
     }
+    // A day typed alone keeps the time that the field shows. "05.12.2026 0:00" is midnight.
+    const QTime time = present.toDateTime().time();
+    const bool isShown = look.hasTime || field.format.isEmpty();
+    const QTime usualTime = isShown && time.isValid() ? time : QTime(0, 0);
     for (const QRegularExpression& pattern : days) {
         const QRegularExpressionMatch typed = pattern.match(text);
         if (!typed.hasMatch())
             continue;
-        const QDateTime date = ReadDay(typed);
+        const QDateTime date = ReadDay(typed, usualTime);
         // A format may put more behind the date, such as the day of the week.
         const bool isWhole = typed.capturedLength() == text.size() ||
                              Format(date, field.format).simplified() == text;

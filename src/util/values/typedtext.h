@@ -27,8 +27,9 @@ struct TypedValue {
     QString problem = {};  ///< For the user. Empty when `value` is what he meant.
 };
 
-/// `present` is the value that the field has now: a time typed alone keeps its day. An emptied
-/// number or date is Null, an emptied text an empty text.
+/// `present` is the value that the field has now: a time typed alone keeps its day, and a day
+/// its time, if the field shows it. An emptied number or date is Null, an emptied text an empty
+/// text.
 TypedValue ReadTyped(const QString& text, const TypedField& field, const QVariant& present = {});
 
 /// Returns the text with which editing of a value begins. `ReadTyped` gives the value back.
