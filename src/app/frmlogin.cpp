@@ -8,6 +8,7 @@
 
 #include <QApplication>
 #include <QDialogButtonBox>
+#include <QFocusEvent>
 #include <QFormLayout>
 #include <QPushButton>
 
@@ -33,6 +34,16 @@ frmLogin::frmLogin(QWidget* owner)
     form->addRow(buttons.box);
     // In the list of users, the letters of a password would choose another user.
     txtPassword->setFocus();
+    cboUser->installEventFilter(this);
+}
+
+/// Goes on to the password when the list of users has closed.
+bool frmLogin::eventFilter(QObject*, QEvent* event) {
+    const bool isBack = event->type() == QEvent::FocusIn &&
+                        static_cast<QFocusEvent*>(event)->reason() == Qt::PopupFocusReason;
+    if (isBack)
+        txtPassword->setFocus();
+    return false;
 }
 
 void frmLogin::Check() {

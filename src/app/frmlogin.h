@@ -17,6 +17,9 @@ public:
     /// user in.
     static std::optional<CDb::User> Ask();
 
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 private:
     explicit frmLogin(QWidget* owner);
     void Check();

@@ -52,9 +52,13 @@ struct Login : Shell {
 
 TEST_F(Login, LetsInWhoKnowsThePassword) {
     const std::optional<CDb::User> signedIn = AskWhile([&](AppWindow& window) {
-        window.findChild<QComboBox*>()->setCurrentText(u"Пётр"_s);
+        auto* users = window.findChild<QComboBox*>();
+        user.Click(*users);
+        for (int i = users->currentIndex(); i < users->findText(u"Пётр"_s); ++i)
+            user.Press(Qt::Key_Down);
+        user.Press(Qt::Key_Return);
         auto* password = window.findChild<QLineEdit*>(u"txtPassword"_s);
-        // Typed into the list of users, these letters would choose "Гость".
+        // Typed into the list of users, which has just closed, these letters would choose "Гость".
         user.Type(u"гроза\n"_s);
         EXPECT_EQ(told.boxes, QStringList(u"Неверное имя пользователя или пароль!"_s));
         password->setText(u"тайна"_s);
