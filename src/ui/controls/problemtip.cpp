@@ -45,10 +45,12 @@ void ProblemTip::Place() {
     resize(width, heightForWidth(width));
     const QPoint corner = m_field->mapTo(parentWidget(), QPoint());
     const int below = corner.y() + m_field->height() + 2;
-    // A list that is open below the field would cover the tip.
-    const bool hasRoom = below + height() <= room.height() && !QApplication::activePopupWidget();
+    // An open list would cover the tip, so the tip stands on the other side of the field.
+    const QWidget* list = QApplication::activePopupWidget();
+    const bool isBelow =
+        list ? list->y() < m_field->mapToGlobal(QPoint()).y() : below + height() <= room.height();
     move(std::clamp(corner.x(), 0, room.width() - width),
-         hasRoom ? below : corner.y() - height() - 2);
+         isBelow ? below : corner.y() - height() - 2);
     show();
     raise();
 }

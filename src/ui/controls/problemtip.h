@@ -4,7 +4,7 @@
 #include <QPointer>
 
 /// Says below a cell or box why its text can't be taken. It never takes the focus, and goes when
-/// the user types on or the field closes. Above an open list it stays.
+/// the user types on or the field closes. Beside an open list it stays.
 class ProblemTip : public QLabel {
 public:
     /// Replaces the one that is shown.
