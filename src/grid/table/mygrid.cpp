@@ -86,6 +86,8 @@ MyGrid::MyGrid(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*
                      .refreshTree = CDb::Instance().BuildTreeAfterFilters()});
     });
     connect(d->tree, &TreePane::BranchPicked, this, [this] {
+        if (!CommitPending())
+            return d->tree->Choose(d->m_table.query.branch);
         // A typed query gives way.
         if (SqlVisible())
             d->filters->SetSql(GetViewSql());

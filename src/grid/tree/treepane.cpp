@@ -193,8 +193,9 @@ bool TreePane::IsAllChosen() const {
     return !trvMain->Selected() || trvMain->Selected()->Key() == allKey;
 }
 
-void TreePane::ChooseAll() {
-    trvMain->setCurrentItem(trvMain->Find(allKey));
+void TreePane::Choose(const QString& condition) {
+    TreeNode* branch = condition.isEmpty() ? nullptr : trvMain->Find(condition.toLower());
+    trvMain->setCurrentItem(branch ? branch : trvMain->Find(allKey));
 }
 
 void TreePane::UpdateCaption() {

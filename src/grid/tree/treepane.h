@@ -32,7 +32,9 @@ public:
     /// Returns the SQL condition of the selected branch, or an empty text for the root.
     QString Condition() const;
     bool IsAllChosen() const;
-    void ChooseAll();
+    /// Selects the branch with this condition, or the root.
+    void Choose(const QString& condition);
+    void ChooseAll() { Choose({}); }
     void UpdateCaption();
     TreeBox& Tree() const;
 
