@@ -58,6 +58,22 @@ QString CurrentRecord(const GridControl& grid) {
         .trimmed();
 }
 
+/// Returns what the first columns show of the current record, by which people know it, in a
+/// paragraph of its own.
+QString FirstValues(const GridControl& grid) {
+    constexpr int enough = 3;
+    QStringList texts;
+    for (const GridColumn* column : grid.ColumnsInOrder()) {
+        const bool tellsWhich = column->Visible() && !column->Confidential() &&
+                                !column->DataField().endsWith(u"ID") &&
+                                column->Items().GetPresentation() != ValueItems::CheckBox;
+        const QString text = tellsWhich ? column->Text().simplified().left(50) : QString();
+        if (!text.isEmpty() && texts.size() < enough)
+            texts += text;
+    }
+    return texts.isEmpty() ? QString() : u"\n\n"_s + texts.join(u", ");
+}
+
 }  // namespace
 
 QString BuildDeleteConfirmation(const GridControl& grid, bool onlyLink, const QString& caption) {
@@ -65,11 +81,12 @@ QString BuildDeleteConfirmation(const GridControl& grid, bool onlyLink, const QS
     const QString which = marked > 0
                               ? u"выделенные записи (всего %1)"_s.arg(marked)
                               : CurrentRecord(grid) + (onlyLink ? u" - ссылку"_s : QString());
-    return u"Удалить "_s + which + FromTable(grid, caption) + u'?';
+    return u"Удалить "_s + which + FromTable(grid, caption) + u'?' +
+           (marked > 0 ? QString() : FirstValues(grid));
 }
 
 QString BuildDuplicateConfirmation(const GridControl& grid) {
-    return u"Дублировать "_s + CurrentRecord(grid) + FromTable(grid) + u'?';
+    return u"Дублировать "_s + CurrentRecord(grid) + FromTable(grid) + u'?' + FirstValues(grid);
 }
 
 QString BuildDuplicatedNotice(int copies) {

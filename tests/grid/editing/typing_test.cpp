@@ -2,6 +2,7 @@
 #include "db/settings/tablesettings.h"
 #include "grid/editing/records.h"
 #include "grid/table/subtables/subtablespane.h"
+#include "ui/controls/treebox.h"
 
 #include <QApplication>
 #include <QLineEdit>
@@ -279,6 +280,20 @@ TEST_F(Typing, StaysInTheSearchBoxWhenNothingIsFound) {
     user.Click(search);
     user.Keys(u"'щщ' Enter 'ы'"_s);
     EXPECT_EQ(search.text(), u"щщы");
+}
+
+TEST_F(Typing, ARefusedTextKeepsTheTreeOnTheBranchThatIsApplied) {
+    Set(u"tblMain.TreeLevels"_s, u"City|Ascending|FromTable"_s);
+    Open(u"tblMain"_s);
+    grid.SetTreeVisible(true);
+    auto& tree = *grid.findChild<TreeBox*>(u"trvMain"_s);
+    QTreeWidgetItem* all = tree.topLevelItem(0);
+    user.Click(CellOf(rows, 0, u"Born"_s));
+    user.Type(u"завтра"_s);
+    user.Click({*tree.viewport(), tree.visualItemRect(all->child(0)).center()});
+    EXPECT_TRUE(rows.EditActive());
+    EXPECT_EQ(tree.currentItem(), all);
+    rows.DiscardRow();
 }
 
 TEST_F(Typing, ARefusedRowBelowKeepsCodeFromLeavingTheRecord) {

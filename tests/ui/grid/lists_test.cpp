@@ -60,6 +60,8 @@ TEST_F(GridLists, ClickElsewhereClosesTheListAndChoosesNothing) {
 TEST_F(GridLists, TypingReplacesARefusedTextBelowItsReason) {
     name.SetDropDownList(true);
     name.SetOpenWhileTyping(true);
+    // The list then opens above the cell.
+    window->move(0, window->screen()->geometry().bottom() - 60);
     Do("'Яна'");
     user.Click(CellOf(grid, 0, u"Age"_s));
     Do("'Вер'");
@@ -67,7 +69,9 @@ TEST_F(GridLists, TypingReplacesARefusedTextBelowItsReason) {
     EXPECT_EQ(grid.EditText(), u"Вер"_s);
     EXPECT_NE(QApplication::activePopupWidget(), nullptr);
     const auto* reason = grid.window()->findChild<QLabel*>(u"lblProblem"_s);
-    EXPECT_TRUE(reason && reason->isVisible());
+    ASSERT_TRUE(reason && reason->isVisible());
+    const QRect place(reason->mapToGlobal(QPoint()), reason->size());
+    EXPECT_FALSE(place.intersects(QApplication::activePopupWidget()->geometry()));
     Do("'а' Enter");
     EXPECT_EQ(name.Value(), u"Вера"_s);
 }

@@ -27,8 +27,10 @@ TEST_F(Records, GoWithWhatBelongsToThem) {
     Press(u"Delete"_s);
     EXPECT_EQ(Left(), u"3|3|");
     Press(u"Delete"_s);
-    EXPECT_EQ(told.questions,
-              QStringList(u"Удалить текущую запись (ID=3) из таблицы \"qdfMain\" (qdfMain)?"_s));
+    EXPECT_EQ(
+        told.questions,
+        QStringList(
+            u"Удалить текущую запись (ID=3) из таблицы \"qdfMain\" (qdfMain)?\n\nБорис, Ржев, 5"_s));
     EXPECT_EQ(Left(), u"|3|");
     EXPECT_FALSE(grid.MainToolbar().findChild<QAction*>(u"Delete"_s)->isEnabled());
 }
@@ -215,7 +217,7 @@ TEST_F(Records, AreDuplicatedWithChosenRows) {
         << "no two have the same name";
     Mark({1, 2});
     EXPECT_EQ(BuildDuplicateConfirmation(grid.MainGrid()),
-              u"Дублировать текущую запись (ID=5) из таблицы \"qdfMain\" (qdfMain)?");
+              u"Дублировать текущую запись (ID=5) из таблицы \"qdfMain\" (qdfMain)?\n\nРжев");
 
     db.StoreSetting(u"qdfMain.Name.Required"_s, u"1"_s);
     grid.OpenGrid();

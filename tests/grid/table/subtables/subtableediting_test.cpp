@@ -243,7 +243,7 @@ TEST_F(RowsBelow, AreDeleted) {
     Open(u"qdfMain"_s);
     Button(u"Delete"_s).click();
     EXPECT_EQ(told.questions.value(0),
-              u"Удалить текущую запись (ID=1) из таблицы \"tblVisits\" (tblVisits)?");
+              u"Удалить текущую запись (ID=1) из таблицы \"tblVisits\" (tblVisits)?\n\n30");
     EXPECT_EQ(Left(), u"1 2 3|2 3|11 12 22");
     EXPECT_EQ(Below().FindColumn(u"Price"_s)->Text(), u"10");
 
