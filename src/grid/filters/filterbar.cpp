@@ -364,6 +364,8 @@ void FilterBar::AddFilter() {
 void FilterBar::DeleteFilters() {
     GridControl& grid = *d->grdFilters;
     const QList<QVariant> marked = grid.SelBookmarks();
+    if (marked.isEmpty() && grid.GetAddState() == GridControl::OnEmptyLine)
+        return Messages::Installed().ShowNotice(u"Выберите фильтр, который нужно удалить"_s, 3);
     if (marked.size() > 1 &&
         !Messages::Installed().AskYesNo(
             u"Удалить выделенные фильтры (всего %1)?"_s.arg(marked.size()), u"Подтверждение"_s))

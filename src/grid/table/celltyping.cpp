@@ -36,7 +36,7 @@ QString RefusalWithAdvice() {
 /// Returns whether the key would begin to edit the current cell.
 bool OpensCell(const QKeyEvent& key) {
     const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier);
-    return key.key() == Qt::Key_F2 ||
+    return key.key() == Qt::Key_F2 || key.matches(QKeySequence::Paste) ||
            (!isCommand && !key.text().isEmpty() && key.text().front().isPrint());
 }
 
@@ -192,6 +192,8 @@ QString TableGrid::WhyClosed(const GridColumn& column) const {
     if (column.Access() != ColumnAccess::Full)
         return u"Поле '%1' вам можно только смотреть. Обратитесь к администратору"_s.arg(
             column.Caption());
+    if (column.IsJoined() && column.Confidential())
+        return u"Значения поля '%1' скрыты, поэтому выбрать другое нельзя"_s.arg(column.Caption());
     if (column.IsJoined())
         return u"Поле '%1' показано из таблицы '%2'. Измените его там"_s.arg(
             column.Caption(), captionOf(column.Join().table));

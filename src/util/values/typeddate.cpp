@@ -108,8 +108,10 @@ TypedValue ReadTypedDate(const QString& text, const TypedField& field, const QVa
         if (isWhole)
             return {.problem = u"Даты %1 не бывает."_s.arg(text)};
     }
-    return {.problem =
-                u"\"%1\" — не дата. Введите день, месяц и год, например 05.12.2026."_s.arg(text)};
+    if (look.hasTime && !look.hasDay)
+        return {.problem = u"\"%1\" — не время. Введите, например, 10:30."_s.arg(text)};
+    return {.problem = u"\"%1\" — не дата. Введите день, месяц и год, например 05.12.2026%2."_s.arg(
+                text, look.hasTime ? u" 10:30"_s : QString())};
 }
 
 QString DateToEdit(const QDateTime& date, const TypedField& field) {

@@ -79,7 +79,10 @@ TypedValue ReadTypedNumber(const QString& text, const TypedField& field) {
         number += u"E-2"_s;
     const std::optional<double> typed = ReadNumber(number);
     if (!typed)
-        return {.problem = u"\"%1\" — не число. Введите, например, 1500,50."_s.arg(text)};
+        return {.problem = u"\"%1\" — не число. Введите, например, %2."_s.arg(
+                    text, look.isPercent             ? u"35%"_s
+                          : Ado::IsWhole(field.type) ? u"1500"_s
+                                                     : u"1500,50"_s)};
     const std::optional<QVariant> value = Convert(number, field.type);
     if (!value)
         return {.problem = u"Число %1 слишком велико для поля \"%2\"."_s.arg(text, field.caption)};
