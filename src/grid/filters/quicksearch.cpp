@@ -1,7 +1,6 @@
 #include "grid/filters/quicksearch.h"
 
 #include "sql/fieldtypes.h"
-#include "util/text/listedtexts.h"
 #include "util/values/date.h"
 
 using namespace Qt::StringLiterals;
@@ -11,8 +10,7 @@ FilterRow QuickSearchRow(const SearchedField& field, const QString& typed) {
     row.value = typed + u'*';
     if (IsTextFieldType(field.type)) {
         row.op = u"Начинается с"_s;
-        // "демин" also finds Дёмин.
-        row.value = WithEitherYo(typed);
+        row.value = typed;
     } else if (IsDateFieldType(field.type) && Values::ReadDate(typed)) {
         row.op = u">="_s;
         row.value = typed;

@@ -6,6 +6,7 @@
 #include "sql/text/likewildcards.h"
 #include "sql/text/sqlname.h"
 #include "util/text/dates.h"
+#include "util/text/listedtexts.h"
 #include "util/text/literals.h"
 #include "util/text/quote.h"
 #include "util/values/format.h"
@@ -35,8 +36,10 @@ QString WithConstant(const QString& value, const FilterOptions& options) {
 }
 
 FieldTest TestText(const FilterOperator& op, const QString& value) {
+    // Whoever looks for "Королева" also means Королёва.
+    const QString sought = op.IsLike() ? WithEitherYo(value) : value;
     FieldTest test = FieldTest::Compare(
-        op.sql, (op.anyBefore ? u"%"_s : QString()) + value + (op.anyBehind ? u"%"_s : QString()));
+        op.sql, (op.anyBefore ? u"%"_s : QString()) + sought + (op.anyBehind ? u"%"_s : QString()));
     test.nullIsEmptyText = true;
     return test;
 }

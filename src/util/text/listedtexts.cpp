@@ -46,7 +46,16 @@ QString WithoutYo(QString text) {
     return text.replace(u'ё', u'е').replace(u'Ё', u'Е');
 }
 
-QString WithEitherYo(QString pattern) {
-    static const QRegularExpression letter(u"[её]"_s, QRegularExpression::CaseInsensitiveOption);
-    return pattern.replace(letter, u"[её]"_s);
+QString WithEitherYo(const QString& pattern) {
+    static const QRegularExpression letterOrClass(u"[её]|\\[[^]]*\\]"_s,
+                                                  QRegularExpression::CaseInsensitiveOption);
+    QString either;
+    qsizetype done = 0;
+    for (const QRegularExpressionMatch& match : letterOrClass.globalMatch(pattern)) {
+        if (match.capturedLength() > 1)
+            continue;
+        either += pattern.sliced(done, match.capturedStart() - done) + u"[её]"_s;
+        done = match.capturedEnd();
+    }
+    return either + pattern.sliced(done);
 }

@@ -16,5 +16,5 @@ bool AreOneText(const QStringList& texts);
 
 /// Returns the text with е for each ё, in which people search for names.
 QString WithoutYo(QString text);
-/// Returns the pattern of a LIKE so that it finds both letters.
-QString WithEitherYo(QString pattern);
+/// Returns the pattern of a LIKE so that it finds both letters. Those between square brackets stay.
+QString WithEitherYo(const QString& pattern);

@@ -282,7 +282,7 @@ TEST_F(ShownFilters, NarrowAPickListWhileTheUserTypes) {
                              {u"05.03.1960"_s, u"Born"_s, u"|-1|И||Born|>=|05.03.1960|"_s},
                              {u"март"_s, u"Born"_s, u"|-1|И||Born|LIKE|март*|"_s},
                              {u"12"_s, u"ID"_s, u"|-1|И||ID|LIKE|12*|"_s},
-                             {u"Ве"_s, u"ID"_s, u"|-1|И||Name|Начинается с|В[её]|"_s},
+                             {u"Ве"_s, u"ID"_s, u"|-1|И||Name|Начинается с|Ве|"_s},
                              {{}, u"Name"_s, {}}}) {
         bar->SearchFor(typed, field);
         EXPECT_EQ(bar->FullString(), row);

@@ -44,6 +44,7 @@ const FilterOptions options{.splitAlternatives = true, .constant = Constant};
 TEST(FilterCondition, WritesEachTypeInItsForm) {
     const Row rows[] = {
         {u"Name"_s, u"Содержит"_s, u"O'Neil"_s, u"[Name] LIKE '%O''Neil%'"_s},
+        {u"Name"_s, u"Содержит"_s, u"Королева"_s, u"[Name] LIKE '%Корол[её]ва%'"_s},
         {u"Name"_s, u"="_s, u""_s, u"([Name] = '' OR [Name] IS NULL)"_s},
         {u"Name"_s, u""_s, u"a;b"_s, u"([Name] = 'a' OR [Name] = 'b')"_s},
         {u"Name"_s, u"<>"_s, u"a; b"_s,
