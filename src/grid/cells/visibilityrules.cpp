@@ -1,8 +1,27 @@
 #include "grid/cells/visibilityrules.h"
 
 #include "db/formulas/recordcondition.h"
+#include "db/settings/tablesettings.h"
+#include "db/users/rights.h"
 #include "grid/columns/columnstate.h"
+#include "sql/text/references.h"
 #include "ui/grid/gridcontrol.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+VisibilityRules GetVisibilityRules(const TableSettings& settings) {
+    VisibilityRules rules = VisibilityRulesFromText(settings.Formula(u"ConditionalVisibility"_s));
+    const auto isHidden = [&](const QString& field) {
+        return IsFieldHidden(settings.Table(), field);
+    };
+    std::erase_if(rules, [&](const VisibilityRule& rule) {
+        return isHidden(rule.field) ||
+               std::ranges::any_of(FindReferences(rule.value), isHidden, &Reference::field);
+    });
+    return rules;
+}
 
 std::optional<QStringList> GetShownFields(const VisibilityRules& rules, Recordset& rows) {
     for (auto rule = rules.rbegin(); rule != rules.rend(); ++rule) {

@@ -9,6 +9,11 @@
 class GridColumn;
 class GridControl;
 class Recordset;
+class TableSettings;
+
+/// Returns the table's rules without those that test a field hidden from the user, or the columns
+/// would tell him what it holds.
+VisibilityRules GetVisibilityRules(const TableSettings& settings);
 
 /// Returns the fields of the last rule that the current record meets. Returns no value when it
 /// meets none, and the user's own layout applies.

@@ -95,7 +95,7 @@ void MyGrid::Private::ReadToolbar() {
 
 void MyGrid::Private::ReadRules() {
     const TableSettings& settings = m_table.settings;
-    m_visibilityRules = VisibilityRulesFromText(settings.Formula(u"ConditionalVisibility"_s));
+    m_visibilityRules = GetVisibilityRules(settings);
     tree->SetLevels(settings.Value(u"TreeLevels"_s));
     CDb& db = CDb::Instance();
     if (!m_table.chooseMode)

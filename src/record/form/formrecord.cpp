@@ -25,7 +25,7 @@ bool IsSaved(const MyBox& box) {
 FormRecord::FormRecord(const TableSettings& settings, Recordset& shape)
     : m_settings(settings),
       m_keyField(KeyFieldOf(settings.Table())),
-      m_rules(VisibilityRulesFromText(settings.Formula(u"ConditionalVisibility"_s))) {
+      m_rules(GetVisibilityRules(settings)) {
     for (int i = 0; i < shape.FieldCount(); ++i)
         m_loaded[shape.Fields(i).Name()] = {shape.Fields(i).Type(), Values::Null()};
 }

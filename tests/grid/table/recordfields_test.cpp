@@ -36,3 +36,19 @@ TEST_F(RecordFields, FollowTheRecordAndLeaveTheLayout) {
         EXPECT_EQ(Stored(u"1.tblMain.GridColVisible"_s), layout);
     }
 }
+
+TEST_F(RecordFields, DoNotGiveAHiddenFieldAway) {
+    db.SetNoUser();
+    db.Con().Execute(u"INSERT INTO tblMain (Name, City) VALUES ('Анна', 'Ржев')"_s);
+    db.StoreSetting(u"tblMain.ConditionalVisibility"_s, u"City|=|Ржев|Name"_s);
+    db.SetUser({.id = 7, .role = CDb::userRole.toString()});
+    MyGrid grid;
+    grid.SetDbTable(u"tblMain"_s);
+    for (const QString& hidden : {u"Born"_s, u"City"_s}) {
+        db.SetPermissions({.fields = {{u"tblMain"_s, hidden, Permission::Hidden}}});
+        grid.OpenGrid();
+        EXPECT_EQ(grid.MainGrid().FindColumn(u"Paid"_s)->Visible(), hidden == u"City");
+        grid.CloseGrid();
+    }
+    db.SetPermissions({});
+}
