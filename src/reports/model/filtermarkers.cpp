@@ -158,6 +158,26 @@ size_t CountMarkers(const SqlText& text) {
     return count;
 }
 
+/// Returns whether a NOT turns the condition into its opposite: in front of it, of brackets around
+/// it, or of its BETWEEN.
+bool IsReversed(const SqlText& text, const ComparedMarker& compared) {
+    const size_t behind = compared.subject.end;
+    const size_t begin = std::min(compared.subject.begin, compared.marker);
+    if ((text.IsWord(behind, u"NOT") && text.IsWord(behind + 1, u"BETWEEN")) ||
+        (begin > 0 && text.IsWord(begin - 1, u"NOT")))
+        return true;
+    int closed = 0;
+    for (size_t i = begin; i-- > 1;) {
+        if (text.IsSymbol(i, u")"))
+            ++closed;
+        else if (text.IsSymbol(i, u"(") && closed > 0)
+            --closed;
+        else if (text.IsSymbol(i, u"(") && text.IsWord(i - 1, u"NOT"))
+            return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 bool HasFilterMarkers(const QString& sql) {
@@ -178,7 +198,9 @@ std::vector<MarkerField> GetFilterMarkerFields(const QString& sql) {
                 found.field = places.FieldOf(subject);
             const auto compared =
                 std::ranges::find(places.Compared(), word, &ComparedMarker::marker);
-            ops += compared == places.Compared().end() ? QString() : compared->op->word.toString();
+            const bool isPlain =
+                compared != places.Compared().end() && !IsReversed(places.Text(), *compared);
+            ops += isPlain ? compared->op->word.toString() : QString();
         }
         ops.removeDuplicates();
         found.op = ops.size() == 1 ? ops.front() : QString();

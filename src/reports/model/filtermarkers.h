@@ -15,7 +15,7 @@ struct MarkerField {
     /// The table is empty when none has that field, and for a formula such as "Month(ExamDate)".
     StoredField field = {};
     /// The condition in the words of the filter bar. Empty when the marker is only a part of a
-    /// formula, or stands in several conditions.
+    /// formula, stands in several conditions, or behind a NOT.
     QString op = {};
 };
 

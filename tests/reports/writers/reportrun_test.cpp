@@ -83,6 +83,10 @@ TEST_F(ReportRun, APageListsOnlyTheFiltersThatWereApplied) {
     ExpectInPage(
         {u"<td align=center>&nbsp;&lt;&nbsp;</td><td>&nbsp;2&nbsp;</td>"_s, u"Всего записей: 1"_s});
     EXPECT_FALSE(Page().contains(u"Пустой"));
+
+    // A condition behind a NOT is none that the row could tell.
+    report.sql = u"SELECT Notes FROM tblVisits WHERE NOT (ID = <FILTER1> OR ID = 9)"_s;
+    ExpectInPage({u"<td align=center>&nbsp;&nbsp;</td><td>&nbsp;2&nbsp;</td>"_s});
 }
 
 TEST_F(ReportRun, TheRowThatIsBeingEditedCountsOrStopsTheReport) {
