@@ -188,24 +188,26 @@ void frmDetails::FocusBox(MyBox& box) {
     box.setFocus();
 }
 
-/// Whoever opens the form from a cell wants to change that field.
+/// Whoever opens the form from a cell wants to change that field. When he can't, typing changes
+/// nothing until he chooses another.
 void frmDetails::FocusFirstBox(const QString& wantedField) {
-    QList<MyBox*> boxes = m_record.ShownBoxes();
-    boxes.removeIf([](const MyBox* box) { return !box->IsEditable(); });
-    const auto wanted = std::ranges::find(boxes, wantedField, &MyBox::DataField);
+    const QList<MyBox*> boxes = m_record.ShownBoxes();
     // A name that is there already is the last thing that somebody wants to type over.
-    const auto usual = std::ranges::find_if(boxes, [](const MyBox* box) {
-        return box->ForeignKey().isEmpty() || Values::ToText(box->Value()).isEmpty();
-    });
-    if (wanted == boxes.end() && (usual == boxes.end() || !m_pages.first()->isAncestorOf(*usual)))
+    const auto isFirst = [&](const MyBox* box) {
+        if (!wantedField.isEmpty())
+            return box->DataField() == wantedField;
+        return box->IsEditable() && m_pages.first()->isAncestorOf(box) &&
+               (box->ForeignKey().isEmpty() || Values::ToText(box->Value()).isEmpty());
+    };
+    const auto first = std::ranges::find_if(boxes, isFirst);
+    if (first == boxes.end())
         return cmdCancel->setFocus();
-    MyBox& first = wanted == boxes.end() ? **usual : **wanted;
-    FocusBox(first);
+    FocusBox(**first);
     // One key must not replace a long text, which is written on.
-    if (auto* memo = qobject_cast<QPlainTextEdit*>(first.MainControl()))
+    if (auto* memo = qobject_cast<QPlainTextEdit*>((*first)->MainControl()))
         memo->moveCursor(QTextCursor::End);
-    else if (first.MainType() == MyBox::Text || first.MainType() == MyBox::DropDown)
-        SetFocusSafe(first.MainControl(), {.selectAll = true});
+    else if ((*first)->MainType() == MyBox::Text || (*first)->MainType() == MyBox::DropDown)
+        SetFocusSafe((*first)->MainControl(), {.selectAll = true});
 }
 
 void frmDetails::ShowHistory() {

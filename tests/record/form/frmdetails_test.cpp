@@ -140,6 +140,9 @@ TEST_F(RecordForm, OpensOnTheFieldThatWasDoubleClicked) {
                     Click(u"cmdOK"_s);
                 }});
     EXPECT_EQ(Patient(1), u"Вера|Тверь");
+    RunProgram({[&] { user.DoubleClick(CellOf(grid.MainGrid(), 0, u"ID"_s)); },
+                [&] { user.Type(u"39\n"_s); }});
+    EXPECT_EQ(Patient(1), u"Вера|Тверь") << "a field that can't be changed was chosen";
 }
 
 TEST_F(RecordForm, ChangesANewRecordThatAFilterHides) {
