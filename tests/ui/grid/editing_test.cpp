@@ -124,6 +124,8 @@ TEST_F(Editing, AClickThatOpensACellSelectsItsText) {
     EXPECT_EQ(grid.FindColumn(u"Age"_s)->Value(), 7);
     Do("Age:1 Age:1 Age:1 '5' Enter");
     EXPECT_GT(grid.FindColumn(u"Age"_s)->Text().size(), 1) << "the next click places the caret";
+    Do("Down F2 Age:2 '5' Enter");
+    EXPECT_EQ(grid.FindColumn(u"Age"_s)->Value(), 5) << "opened by a key, then clicked at";
 }
 
 TEST_F(Editing, PlacesInATextOfManyLinesCountItsLineEnds) {

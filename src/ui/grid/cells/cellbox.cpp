@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <utility>
 
 using namespace Qt::StringLiterals;
 
@@ -54,6 +55,7 @@ CellBox::CellBox(const GridColumn& column, QWidget* parent) : QWidget(parent) {
         // Qt would cut a longer text without a word.
         m_line->setMaxLength(std::numeric_limits<int>::max());
         connect(m_line, &QLineEdit::textEdited, this, &CellBox::Typed);
+        m_line->installEventFilter(this);
     }
     setFocusProxy(&Field());
     setAutoFillBackground(true);
@@ -105,8 +107,10 @@ void CellBox::Select(int start, int length) {
     }
 }
 
-void CellBox::PlaceCaret(QPoint point) {
-    m_memo->setTextCursor(m_memo->cursorForPosition(mapFromParent(point)));
+void CellBox::Clicked(QPoint point) {
+    m_isFirstClick = false;
+    if (m_memo)
+        m_memo->setTextCursor(m_memo->cursorForPosition(mapFromParent(point)));
 }
 
 int CellBox::HeightOfLines() const {
@@ -139,4 +143,16 @@ void CellBox::resizeEvent(QResizeEvent*) {
         m_memo->verticalScrollBar()->setValue(0);
         m_memo->ensureCursorVisible();
     }
+}
+
+/// Whoever opened the cell by a key or button and clicks at it wants to type over its text, as if
+/// the click had opened it.
+bool CellBox::eventFilter(QObject*, QEvent* event) {
+    if (event->type() == QEvent::MouseButtonPress)
+        m_selectsOnRelease = std::exchange(m_isFirstClick, false) && !m_line->isModified() &&
+                             m_line->selectedText() == m_line->text();
+    else if (event->type() == QEvent::MouseButtonRelease &&
+             std::exchange(m_selectsOnRelease, false) && !m_line->hasSelectedText())
+        m_line->selectAll();
+    return false;
 }

@@ -20,9 +20,9 @@ public:
     int SelStart() const;
     int SelLength() const;
     void Select(int start, int length);
-    /// Sets the caret of a box with several lines as a click at this point does. The point is in
-    /// pixels of the parent.
-    void PlaceCaret(QPoint point);
+    /// Handles the click that opened the box. The point is in pixels of the parent. A single line
+    /// stays selected, and the next click sets its caret.
+    void Clicked(QPoint point);
     /// Replaces the selection by the text, as if the user typed it.
     void Type(const QString& text);
     /// Returns the height that a box with several lines needs to show them all.
@@ -39,9 +39,12 @@ Q_SIGNALS:
 protected:
     void resizeEvent(QResizeEvent* event) override;
     void inputMethodEvent(QInputMethodEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     QLineEdit* m_line = nullptr;
     MemoBox* m_memo = nullptr;
     bool m_setting = false;
+    bool m_isFirstClick = true;       ///< The user has not clicked at the box yet.
+    bool m_selectsOnRelease = false;  ///< The pressed button has only removed the selection.
 };

@@ -61,8 +61,8 @@ void GridMouse::Click(QPoint point) {
         return;
     if (m_parts.painter.ButtonRect(column).contains(point))
         m_parts.PressButton(column);
-    else if (m_parts.cell.Open(column) && m_parts.cell.Box()->IsMultiline())
-        m_parts.cell.Box()->PlaceCaret(point);
+    else if (m_parts.cell.Open(column))
+        m_parts.cell.Box()->Clicked(point);
 }
 
 void GridMouse::DoubleClick(QMouseEvent& event) {
