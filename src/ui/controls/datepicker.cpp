@@ -59,6 +59,12 @@ void DatePicker::SetValue(const QVariant& value) {
     ShowValue();
 }
 
+void DatePicker::SetDefault(const QVariant& value) {
+    SetValue(value);
+    m_default = m_value;
+    ShowValue();
+}
+
 void DatePicker::SetFormat(const QString& pattern) {
     m_pattern = pattern.isEmpty() ? u"dd.mm.yyyy"_s : pattern;
     const auto has = [&](QChar letter) { return m_pattern.contains(letter, Qt::CaseInsensitive); };
@@ -106,6 +112,8 @@ void DatePicker::ShowValue() {
         m_present = m_value;
     if (!HoldsDate())
         return;
+    if (m_value == m_default)
+        m_present = QDateTime(m_value.toDateTime().date(), QTime(0, 0), Qt::UTC);
     const QString shown = Values::Format(m_value, hasFocus() ? TypingPattern() : m_pattern);
     if (shown != text())
         lineEdit()->setText(shown);

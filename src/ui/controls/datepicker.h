@@ -19,6 +19,8 @@ public:
     QVariant Value() const { return m_value; }
     /// Reads a text as a date. A text that is no date empties the box.
     void SetValue(const QVariant& value);
+    /// Sets a value that nobody has chosen. A day that is typed over it does not keep its time.
+    void SetDefault(const QVariant& value);
 
     /// Sets a date pattern of `Values::Format`. The default is a date without a time. If the
     /// pattern shows only a time, the box has arrows instead of a calendar. Parts that the pattern
@@ -64,5 +66,6 @@ private:
     Part m_first = Day;
     Part m_last = Year;
     QVariant m_value;
+    QVariant m_default;
     QVariant m_present;  ///< The value before something was typed.
 };

@@ -117,10 +117,11 @@ struct TypedValues : Records {
         EXPECT_FALSE(rows.EditActive());
         return kept;
     }
-    std::optional<QString> IntoBox(const QString& field, const QString& text) {
+    std::optional<QString> IntoBox(const QString& field, const QString& text,
+                                   frmDetails::Mode mode = frmDetails::Mode::Edit) {
         delete form;
         grid.Refresh();
-        form = new frmDetails({grid, grid.MainGrid()}, frmDetails::Mode::Edit);
+        form = new frmDetails({grid, grid.MainGrid()}, mode);
         form->Open();
         QCoreApplication::processEvents();
         QWidget& box = *form->findChild<MyBox*>(u"mbx"_s + field)->MainControl();
@@ -178,4 +179,25 @@ TEST_F(TypedValues, AreStoredFromThePasteboard) {
         EXPECT_EQ(IntoCell(grid.MainGrid(), field, u"Ctrl+V"_s), std::nullopt);
         EXPECT_EQ(Stored(field), u"1234,56");
     }
+}
+
+// Else a new visit is booked for the moment of typing.
+TEST_F(TypedValues, ADayTypedAloneTakesNoTimeFromADefault) {
+    Set(u"tblVisits.Seen.DefaultValue"_s, u"Текущая дата и время"_s);
+    Open(u"tblVisits"_s);
+    GridControl& rows = grid.MainGrid();
+    const auto newest = [this] {
+        return Values::ToText(Value(u"SELECT TOP 1 Seen FROM tblVisits ORDER BY ID DESC"_s));
+    };
+    ASSERT_TRUE(rows.GoToNewLine());
+    rows.SetCol(rows.FindColumn(u"Seen"_s)->ColIndex());
+    rows.setFocus();
+    user.Keys(u"'30.12.2026' Enter '15:30' Enter '29.12.2026' Tab Up"_s);
+    EXPECT_EQ(newest(), u"29.12.2026 15:30:00") << "a typed time stays";
+    ASSERT_TRUE(rows.GoToNewLine());
+    rows.SetCol(rows.FindColumn(u"Seen"_s)->ColIndex());
+    user.Keys(u"'30.12.2026' Tab Up"_s);
+    EXPECT_EQ(newest(), u"30.12.2026");
+    EXPECT_EQ(IntoBox(u"Seen"_s, u"31.12.2026"_s, frmDetails::Mode::Add), std::nullopt);
+    EXPECT_EQ(newest(), u"31.12.2026");
 }

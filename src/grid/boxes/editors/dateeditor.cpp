@@ -1,5 +1,6 @@
 #include "grid/boxes/editors/dateeditor.h"
 
+#include "grid/boxes/boxform.h"
 #include "ui/controls/datepicker.h"
 #include "ui/controls/find.h"
 #include "ui/menus/menuarray.h"
@@ -40,7 +41,10 @@ QWidget& DateEditor::Control() const {
 }
 
 void DateEditor::Show(const QVariant& value) {
-    dtpDate->SetValue(value);
+    if (m_form && m_form->AddNewMode())
+        dtpDate->SetDefault(value);
+    else
+        dtpDate->SetValue(value);
 }
 
 QVariant DateEditor::Value() const {

@@ -28,6 +28,15 @@ bool WarnOfUnseenChange(const GridColumn& column, const QVariant& seen) {
     return differs;
 }
 
+/// Returns the value that typing changes. The time in a default was chosen by nobody, so a day that
+/// is typed alone must not take it over.
+QVariant PresentValue(const Field& field) {
+    const QVariant value = field.Value();
+    if (!field.IsAutomatic() || value.typeId() != QMetaType::QDateTime)
+        return value;
+    return QDateTime(value.toDateTime().date(), QTime(0, 0), Qt::UTC);
+}
+
 }  // namespace
 
 CellEditor::CellEditor(GridParts& parts) : m_parts(parts), m_list(parts) {
@@ -286,7 +295,8 @@ Values::TypedValue CellEditor::Read() const {
         return {.value = EmptyValue(*m_column)};
     if (const std::optional<QVariant> listed = ListedValue(*m_column, text))
         return {.value = *listed};
-    return ReadTyped(text, TypedFieldOf(*m_column), Stored());
+    const Field& field = m_parts.model.Rows()->Fields(GridColumns::FieldOf(*m_column));
+    return ReadTyped(text, TypedFieldOf(*m_column), PresentValue(field));
 }
 
 QVariant CellEditor::Value() const {
