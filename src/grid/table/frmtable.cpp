@@ -101,9 +101,15 @@ bool frmTable::KeyDown(QKeyEvent& event) {
 }
 
 void frmTable::keyPressEvent(QKeyEvent* event) {
+    const int key = event->key();
+    const bool isSearching = mgrdMain->ActiveControlName() == u"txtQuickSearch";
     // No control wanted it: nothing is being typed.
-    if (event->key() == Qt::Key_Escape && mgrdMain->ChooseMode())
+    if (key == Qt::Key_Escape && mgrdMain->ChooseMode())
         Unload();
+    else if (key == Qt::Key_Down && isSearching)
+        mgrdMain->MoveNext();
+    else if (key == Qt::Key_Up && isSearching)
+        mgrdMain->MovePrevious();
     else
         AppWindow::keyPressEvent(event);
 }

@@ -104,6 +104,9 @@ TEST_F(TableWindows, GiveWhatIsChosen) {
 
 TEST_F(TableWindows, ChooseByKey) {
     EXPECT_EQ(Choose({[] { Press(Qt::Key_Return); }}), u"Вера") << "in the quick search";
+    const auto go = [](Qt::Key key) { return [key] { Press(key); }; };
+    EXPECT_EQ(Choose({go(Qt::Key_Up), go(Qt::Key_Down), go(Qt::Key_Return)}), u"Анна")
+        << "from the quick search into the rows";
     const auto goToRows = [] { Grid().MainGrid().setFocus(); };
     EXPECT_EQ(Choose({goToRows, [] { Press(Qt::Key_Down); }, [] { Press(Qt::Key_Return); }}),
               u"Анна");
