@@ -263,7 +263,7 @@ void LoadGridFont(GridControl& grid, const TableSettings& settings) {
     double points = TextToDouble(settings.Value(u"FontSize"_s));
     if (points <= 0)
         points = TextToDouble(DefaultOfSetting(u"FontSize"_s));
-    grid.SetFont(MakeFont(settings.Value(u"FontName"_s), points));
+    grid.SetFont(MakeFont(settings.Value(u"FontName"_s), points * TextScale()));
     grid.SetHeadLines(std::clamp(settings.Number(u"HeadLines"_s), 1, 10));
 }
 

@@ -1,6 +1,7 @@
 #include "grid/panes/paneframe.h"
 
 #include "ui/controls/find.h"
+#include "ui/looks/fonts.h"
 #include "ui/looks/twips.h"
 
 #include <QEvent>
@@ -58,7 +59,8 @@ PaneNeeds PaneFrame::Needs() const {
     const PaneNeeds least;
     const auto height = [](const QWidget* pane) { return ToTwips(pane->sizeHint().height()); };
     return {.toolbarHeight = std::max(height(m_panes.toolbar), least.toolbarHeight),
-            .captionHeight = std::max(height(m_panes.caption), least.captionHeight)};
+            .captionHeight = std::max(height(m_panes.caption), least.captionHeight),
+            .textScale = TextScale()};
 }
 
 PaneRects PaneFrame::Rects() const {

@@ -1,6 +1,7 @@
 #include "grid/panes/panelayout.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -8,8 +9,8 @@ constexpr int bar = SplitterBar::thickness;
 
 // Least sizes.
 constexpr int treeWidth = 630;
-constexpr int rowsWidth = 2333;     // the filters, the grid, the sub-tables
-constexpr int filtersHeight = 840;  // the caption, the headings and one row
+constexpr int rowsWidth = 2333;      // the filters, the grid, the sub-tables
+constexpr int filtersHeight = 1080;  // the caption, the headings, one row and a scroll bar
 constexpr int gridHeight = 800;
 
 /// Headings, totals, a scroll bar and about six rows.
@@ -66,14 +67,18 @@ int KeptHeight(int height, int captionHeight, const End& above, const End& below
 /// beside the filters and the sub-tables.
 Cuts CutRoom(const PaneState& state, const PaneNeeds& needs, QSize room) {
     const bool beside = !state.rightPanel;
-    const End tree{state.tree, state.treeWidth, treeWidth};
-    const End rightPanel{state.rightPanel, state.rightPanelWidth, PaneState::leastBoxesWidth};
-    const End filters{state.filterBar, state.filterBarHeight, filtersHeight};
-    const End below{state.subTables || state.pictures, state.subTablesHeight,
-                    PaneState::leastHeightBelow};
-    const End tip{beside && state.filterBar && state.tip, state.tipWidth, PaneState::leastTipWidth};
-    const End pictures{beside && state.subTables && state.pictures, state.picturesWidth,
-                       PaneState::leastBoxesWidth};
+    const auto end = [&](bool shown, int wanted, int least) {
+        return End{shown, int(wanted * needs.textScale), int(least * needs.textScale)};
+    };
+    const End tree = end(state.tree, state.treeWidth, treeWidth);
+    const End rightPanel = end(state.rightPanel, state.rightPanelWidth, PaneState::leastBoxesWidth);
+    const End filters = end(state.filterBar, state.filterBarHeight, filtersHeight);
+    const End below =
+        end(state.subTables || state.pictures, state.subTablesHeight, PaneState::leastHeightBelow);
+    const End tip =
+        end(beside && state.filterBar && state.tip, state.tipWidth, PaneState::leastTipWidth);
+    const End pictures = end(beside && state.subTables && state.pictures, state.picturesWidth,
+                             PaneState::leastBoxesWidth);
 
     const int leastRows = rowsWidth + std::max(tip.LeastWithBar(), pictures.LeastWithBar());
     const Cut columns{0, room.width(), tree, leastRows, rightPanel};
@@ -164,7 +169,8 @@ PaneState MoveBar(PaneBar which, int place, const PaneState& state, const PaneNe
     const Cuts cuts = CutRoom(state, needs, room);
     const Cut& cut = cuts.*role.cut;
     PaneState moved = state;
-    moved.*role.size = role.pane == &Cut::first ? place - cut.from : cut.to - bar - place;
+    const int size = role.pane == &Cut::first ? place - cut.from : cut.to - bar - place;
+    moved.*role.size = int(std::lround(size / needs.textScale));
     // The tip above the right panel is as wide as that.
     if (which == PaneBar::BesideGrid && state.filterBar && state.tip)
         moved.tipWidth = moved.rightPanelWidth;

@@ -44,10 +44,12 @@ struct PaneState {
     bool operator==(const PaneState&) const = default;
 };
 
-/// The heights that the toolbar and the caption row need with the current font.
+/// What the panes need with the current font.
 struct PaneNeeds {
     int toolbarHeight = 500;
     int captionHeight = 295;
+    /// The sizes in `PaneState` are multiplied by this.
+    double textScale = 1;
 };
 
 /// The place of each pane and bar. An empty rectangle means that it is hidden.

@@ -4,6 +4,8 @@
 #include <QFontInfo>
 #include <QGuiApplication>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 QString DrawnFamily(const QString& storedName) {
@@ -14,6 +16,12 @@ QString DrawnFamily(const QString& storedName) {
     // an arbitrary font.
     const QString replacement = QFontInfo(QFont(storedName)).family();
     return replacement.startsWith(u"Liberation"_s) ? replacement : u"Liberation Sans"_s;
+}
+
+double TextScale() {
+    // Desktops come with fonts of 9 to 11 points.
+    constexpr double usualPoints = 11;
+    return std::max(1.0, QGuiApplication::font().pointSizeF() / usualPoints);
 }
 
 QFont MakeFont(const QString& storedName, double points) {

@@ -34,7 +34,7 @@ const LayoutCase layoutCases[] = {
     {"the same without a right panel",
      {true, true, true, false, true, true, 20000, 20000, 20000, 20000, 20000, 20000}},
     {"stored sizes are broken", {true, true, true, true, true, true, -5, 0, 0, 0, 0, 0}},
-    {"small", {true, true, true, true, true, true}, {5700, 3700}},
+    {"small", {true, true, true, true, true, true}, {5700, 3940}},
 };
 
 struct ShownPane {

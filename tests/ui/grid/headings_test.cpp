@@ -1,7 +1,7 @@
 #include "ui/grid/gridhost.h"
 #include "ui/looks/twips.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QHeaderView>
 
 using namespace Qt::StringLiterals;
@@ -44,6 +44,21 @@ TEST_F(GridHeadings, OnlyADragWritesAWidth) {
     grid.Columns(0).SetAllowSizing(false);
     user.Drag({headings, Edge(0)}, Edge(0, 20));
     EXPECT_EQ(host.Log(), "ColResize Name");
+}
+
+TEST_F(GridHeadings, WidthsAreStoredForAUsualSystemFont) {
+    const QFont usual = QApplication::font();
+    const auto restore = qScopeGuard([&] { QApplication::setFont(usual); });
+    QFont large = usual;
+    large.setPointSize(22);
+    QApplication::setFont(large);
+    window->resize(700, 300);
+    grid.Columns(0).SetWidth(1500);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(view.columnWidth(0), 200);
+    user.Drag({headings, Edge(0)}, Edge(0, 20));
+    EXPECT_EQ(view.columnWidth(0), 220);
+    EXPECT_EQ(grid.Columns(0).Width(), 1650);
 }
 
 TEST_F(GridHeadings, AreClickedAndMoved) {

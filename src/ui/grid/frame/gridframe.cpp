@@ -1,6 +1,7 @@
 #include "ui/grid/frame/gridframe.h"
 
 #include "ui/grid/frame/gridheader.h"
+#include "ui/grid/frame/gridscale.h"
 #include "ui/grid/frame/gridselectors.h"
 #include "ui/grid/gridparts.h"
 #include "ui/looks/twips.h"
@@ -51,7 +52,7 @@ void GridFrame::LayOut() {
     view.horizontalHeader()->setVisible(settings.columnHeaders);
     view.verticalHeader()->setVisible(settings.recordSelectors);
     const int lineHeight =
-        std::max(ToPixels(settings.rowHeight), m_parts.grid.fontMetrics().height() + 5);
+        std::max(ToScaledPixels(settings.rowHeight), m_parts.grid.fontMetrics().height() + 5);
     if (view.verticalHeader()->defaultSectionSize() != lineHeight)
         view.verticalHeader()->setDefaultSectionSize(lineHeight);
     view.Rearrange();
@@ -92,7 +93,7 @@ void GridFrame::PlaceOnce() {
     int room = m_parts.view.viewport()->width();
     for (const GridColumn* column : shown) {
         const bool stretches = m_parts.settings.extendRightColumn && column == shown.last();
-        const int own = ToPixels(column->Width());
+        const int own = ToScaledPixels(column->Width());
         const int width = stretches ? std::max(own, room) : own;
         if (header.sectionSize(column->ColIndex()) != width)
             header.resizeSection(column->ColIndex(), width);

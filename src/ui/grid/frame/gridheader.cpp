@@ -1,10 +1,10 @@
 #include "ui/grid/frame/gridheader.h"
 
 #include "ui/grid/cells/drawtext.h"
+#include "ui/grid/frame/gridscale.h"
 #include "ui/grid/gridparts.h"
 #include "ui/grid/input/arranging.h"
 #include "ui/looks/colours.h"
-#include "ui/looks/twips.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -125,7 +125,8 @@ void GridHeader::mouseMoveEvent(QMouseEvent* event) {
     m_parts.frame.TellMouseMove(*viewport(), point);
     const int moved = point.x() - m_pressPoint.x();
     if (m_sized)
-        m_sized->SetWidth(moved ? ToTwips(std::max(1, m_shownBefore + moved)) : m_widthBefore);
+        m_sized->SetWidth(moved ? FromScaledPixels(std::max(1, m_shownBefore + moved))
+                                : m_widthBefore);
     else if (m_pressed && m_parts.drag.IsWanted(m_pressPoint, point))
         m_parts.drag.Move(*m_pressed, viewport()->mapTo(&m_parts.grid, point));
     else if (!m_pressed)

@@ -1,3 +1,4 @@
+#include "ui/grid/frame/gridscale.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/grid/gridparts.h"
 #include "ui/looks/twips.h"
@@ -192,7 +193,7 @@ QSize GridControl::sizeHint() const {
     if (RecordSelectors())
         width += d->view.verticalHeader()->sizeHint().width();
     for (const GridColumn* column : d->columns.InOrder())
-        width += column->Visible() ? ToPixels(column->Width()) : 0;
+        width += column->Visible() ? ToScaledPixels(column->Width()) : 0;
     int height = lines * d->view.LineHeight() + 2 * frameWidth();
     if (ColumnHeaders())
         height += d->view.horizontalHeader()->sizeHint().height();

@@ -1,7 +1,7 @@
 #include "ui/grid/frame/gridselectors.h"
 
+#include "ui/grid/frame/gridscale.h"
 #include "ui/grid/gridparts.h"
-#include "ui/looks/twips.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -94,7 +94,7 @@ void GridSelectors::mouseMoveEvent(QMouseEvent* event) {
     m_parts.frame.TellMouseMove(*viewport(), point);
     if (m_sizedFrom >= 0) {
         const int moved = point.y() - m_sizedFrom;
-        m_parts.grid.SetRowHeight(moved ? ToTwips(std::max(1, m_shownBefore + moved))
+        m_parts.grid.SetRowHeight(moved ? FromScaledPixels(std::max(1, m_shownBefore + moved))
                                         : m_heightBefore);
     } else if (m_isMarking && logicalIndexAt(point) >= 0) {
         m_parts.marks.Click(logicalIndexAt(point), Qt::ShiftModifier);

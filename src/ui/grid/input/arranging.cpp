@@ -1,7 +1,7 @@
 #include "ui/grid/input/arranging.h"
 
+#include "ui/grid/frame/gridscale.h"
 #include "ui/grid/gridparts.h"
-#include "ui/looks/twips.h"
 
 #include <QKeyEvent>
 
@@ -15,7 +15,7 @@ void SizeByKey(GridParts& parts, GridColumn& column, int step) {
         return;
     const int widthBefore = column.Width();
     const int shown = parts.view.columnWidth(column.ColIndex());
-    column.SetWidth(ToTwips(std::max(pixels, shown + step * pixels)));
+    column.SetWidth(FromScaledPixels(std::max(pixels, shown + step * pixels)));
     FinishSizing(parts, column, widthBefore);
 }
 
