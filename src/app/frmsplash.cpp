@@ -70,14 +70,15 @@ frmSplash::frmSplash() : lblStatus(MakeLabel("lblStatus", u"Запуск про�
     facts->addWidget(MakeLabel("lblSite", ProductSite, {.color = blue}));
     facts->addStretch();
 
+    auto* title = new QHBoxLayout;
+    title->addWidget(MakeLabel("lblAppName", ProductTitle, {.points = 22, .color = red}), 1);
+    title->addWidget(logo);
     auto* grid = new QGridLayout(this);
     grid->setContentsMargins(27, 18, 27, 12);
     grid->setHorizontalSpacing(27);
     grid->setVerticalSpacing(12);
     grid->setColumnStretch(1, 1);
-    grid->addWidget(MakeLabel("lblAppName", ProductTitle, {.points = 22, .color = red}), 0, 0, 1, 2,
-                    Qt::AlignVCenter);
-    grid->addWidget(logo, 0, 1, Qt::AlignRight);
+    grid->addLayout(title, 0, 0, 1, 2);
     grid->addWidget(MakeLabel("lblDescShort", ProductDescShort(), {.bold = true}), 1, 0, 1, 2);
     grid->addWidget(MakePicture(), 2, 0, Qt::AlignTop);
     grid->addLayout(facts, 2, 1);

@@ -1,5 +1,6 @@
 #include "ui/user.h"
 
+#include "ui/controls/scrollpane.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/wait.h"
 
@@ -95,6 +96,17 @@ QString TextOf(Qt::Key key, Qt::KeyboardModifiers modifiers) {
     }
 }
 
+/// Scrolls a dialog that is too high for its screen until the place can be clicked.
+void ScrollTo(const QWidget& widget, QPoint point) {
+    for (QWidget* around = widget.parentWidget(); around; around = around->parentWidget()) {
+        auto* area = dynamic_cast<ScrollPane*>(around);
+        if (!area)
+            continue;
+        const QPoint place = widget.mapTo(area->widget(), point);
+        area->ensureVisible(place.x(), place.y());
+    }
+}
+
 void UseMouse(QTest::MouseAction action, const Spot& spot, Qt::MouseButton button,
               Qt::KeyboardModifiers modifiers = {}) {
     if (!spot.widget)
@@ -104,8 +116,10 @@ void UseMouse(QTest::MouseAction action, const Spot& spot, Qt::MouseButton butto
         ADD_FAILURE() << "the window under the mouse was never shown";
         return;
     }
-    if (action != QTest::MouseMove)
+    if (action != QTest::MouseMove) {
         Activate(window);
+        ScrollTo(*spot.widget, spot.point);
+    }
     QTest::mouseEvent(action, window.windowHandle(), button, modifiers,
                       spot.widget->mapTo(&window, spot.point));
 }

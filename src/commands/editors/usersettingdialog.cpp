@@ -7,6 +7,7 @@
 #include "ui/controls/combobox.h"
 #include "ui/controls/enabling.h"
 #include "ui/controls/find.h"
+#include "ui/controls/scrollpane.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/formposition.h"
 #include "util/messages.h"
@@ -36,7 +37,7 @@ bool UserSettingDialog::Start(QLayout* content, const Frame& frame) {
     cboUser->setVisible(hasUsers);
     if (hasUsers)
         rows->addLayout(MakeUserRow(frame.userTip));
-    rows->addLayout(content);
+    rows->addWidget(new ScrollPane(content), 1);
     rows->addWidget(m_buttons.box);
     SetUpButtons(frame.hasApply);
 

@@ -5,6 +5,7 @@
 #include "designer/fields/storedpane.h"
 #include "ui/controls/combobox.h"
 #include "ui/controls/find.h"
+#include "ui/controls/scrollpane.h"
 #include "ui/forms/dialogparts.h"
 #include "ui/forms/requiredfields.h"
 #include "ui/looks/icons.h"
@@ -24,22 +25,21 @@ frmAddField::frmAddField(QWidget* owner, const FieldPlace& place, const FieldDes
     : AppWindow(owner), m_place(place), m_loaded(field) {
     setWindowIcon(GetIcon(field.IsNew() ? u"FIELDADD"_s : u"FIELDPROP"_s));
     auto* rows = new QVBoxLayout(this);
-    auto* inputs = new QWidget;
-    rows->addWidget(inputs, 1);
-    auto* bands = new QVBoxLayout(inputs);
-    bands->setContentsMargins({});
+    auto* bands = new QVBoxLayout;
     auto* top = new QHBoxLayout;
     bands->addLayout(top);
     top->addLayout(MakeNames(), 1);
     top->addLayout(MakeLooks(), 1);
     bands->addLayout(MakeKinds(), 1);
+    auto* inputs = new ScrollPane(bands);
+    rows->addWidget(inputs, 1);
     SetRequired(*txtField, true);
     SetRequired(*txtFieldCaption, true);
 
     const DialogButtons buttons = MakeOkAndCancel(*this);
     rows->addWidget(buttons.box);
     connect(buttons.ok, &QPushButton::clicked, this, &frmAddField::Save);
-    SetEnabled({inputs, buttons.ok}, IsAdministrator());
+    SetEnabled({inputs->widget(), buttons.ok}, IsAdministrator());
     SetFormMinSize(9300, 7720);
 
     LoadFieldProperties();

@@ -15,6 +15,7 @@
 #include "grid/gridwindow.h"
 #include "grid/table/mygrid.h"
 #include "ui/controls/find.h"
+#include "ui/controls/scrollpane.h"
 #include "ui/controls/value.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/formposition.h"
@@ -78,10 +79,12 @@ frmTableProp::frmTableProp(MyGrid& grid)
       m_treeLevels(new TreeLevelsPanel(m_table)),
       m_subTables(new SubTablesPanel(m_table)) {
     setWindowTitle(u"Свойства таблицы "_s + m_table.Name());
+    auto* inputs = new QVBoxLayout;
+    inputs->addWidget(m_general);
+    inputs->addLayout(SideBySide(m_colourRules, m_totals), 1);
+    inputs->addLayout(SideBySide(m_subTables, m_treeLevels), 1);
     auto* rows = new QVBoxLayout(this);
-    rows->addWidget(m_general);
-    rows->addLayout(SideBySide(m_colourRules, m_totals), 1);
-    rows->addLayout(SideBySide(m_subTables, m_treeLevels), 1);
+    rows->addWidget(new ScrollPane(inputs), 1);
     rows->addLayout(MakeBottomRow());
     connect(m_subTables, &SubTablesPanel::UserChosen, this, &frmTableProp::ShowSubTablesOf);
     connect(m_subTables, &SubTablesPanel::CopyWanted, this, &frmTableProp::CopyToUsers);

@@ -19,6 +19,7 @@ ListPanel::ListPanel(const QString& name, const Texts& texts, const QList<ListCo
       m_list(new ListEditor(qPrintable(u"grd"_s + name), columns)) {
     setObjectName(u"pic"_s + name);
     auto* label = new QLabel(texts.label);
+    label->setWordWrap(true);
     // Rich text is wrapped; a plain tip of this length would cross the screen.
     if (!texts.tip.isEmpty())
         label->setToolTip(WrappedTip(texts.tip));

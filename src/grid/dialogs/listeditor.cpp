@@ -68,6 +68,8 @@ ListEditor::ListEditor(const char* gridName, const QList<ListColumn>& columns, Q
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(m_grid);
+    // The headings, two rows and a scroll bar.
+    m_grid->setMinimumHeight(4 * m_grid->fontMetrics().height() + 30);
     setFocusProxy(m_grid);
     m_grid->SetAllowAddNew(true);
     m_grid->SetAllowUpdate(true);

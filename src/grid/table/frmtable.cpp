@@ -9,16 +9,17 @@
 #include "ui/controls/find.h"
 #include "ui/controls/value.h"
 #include "ui/grid/gridcontrol.h"
+#include "ui/looks/fonts.h"
 #include "ui/looks/twips.h"
 #include "ui/windows/formposition.h"
 #include "ui/windows/loadedwindows.h"
+#include "ui/windows/screenroom.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
 
 #include <QApplication>
 #include <QKeyEvent>
 #include <QRandomGenerator>
-#include <QScreen>
 #include <QToolBar>
 #include <QVBoxLayout>
 
@@ -61,11 +62,15 @@ void frmTable::Place() {
     toolbar.layout()->activate();
     const int toolbarRow = toolbar.parentWidget()->sizeHint().width();
     const int width =
-        frame + std::max(GetVisibleColumnsWidth(mgrdMain->MainGrid()), ToTwips(toolbarRow));
-    const QSize available = ToTwips(screen()->availableSize());
-    LoadFormPosition(*this, {.key = windowTitle(),
-                             .defaultWidth = std::min(width, available.width() * 9 / 10),
-                             .defaultHeight = available.height() * 65 / 100});
+        frame + std::max(int(GetVisibleColumnsWidth(mgrdMain->MainGrid()) * TextScale()),
+                         ToTwips(toolbarRow));
+    const QSize room = ToTwips(RoomOnScreen(*screen()).size());
+    // Below this the panes above and below the rows would have no row of their own.
+    constexpr int useful = 8400;
+    LoadFormPosition(
+        *this, {.key = windowTitle(),
+                .defaultWidth = std::min(width, room.width() * 9 / 10),
+                .defaultHeight = std::max(int(useful * TextScale()), room.height() * 65 / 100)});
 }
 
 /// The window that was opened before stays in sight.

@@ -13,27 +13,18 @@
 #include "ui/looks/icons.h"
 #include "ui/looks/twips.h"
 #include "ui/windows/formposition.h"
+#include "ui/windows/screenroom.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
 #include "util/values/value.h"
 
 #include <QHBoxLayout>
 #include <QPushButton>
-#include <QScreen>
 #include <QTabBar>
 #include <QTabWidget>
 #include <QToolBar>
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-/// Returns the room for the inside of a window, which leaves some for its frame and title.
-QSize RoomOnScreen(const QWidget& window) {
-    return window.screen()->availableSize() - QSize(16, 48);
-}
-
-}  // namespace
 
 QStringList frmDetails::FieldsWithBoxes() const {
     QStringList fields;
@@ -175,14 +166,14 @@ void frmDetails::Arrange() {
     int needed = 0;
     for (BoxPage* page : m_pages)
         needed = std::max(needed, page->Arrange(height() - margins.height()).width());
-    needed = std::min(needed + margins.width(), RoomOnScreen(*this).width());
+    needed = std::min(needed + margins.width(), RoomOnScreen(*screen()).width());
     if (needed > width() && !isMaximized())
         resize(needed, height());
 }
 
 void frmDetails::Place() {
     SetFormMinSize(3000, 2200);
-    const QSize room = RoomOnScreen(*this);
+    const QSize room = RoomOnScreen(*screen()).size();
     const QSize margins = Margins();
     const int columns = int(std::ranges::count_if(m_grid->ColumnsInOrder(), &GridColumn::Visible));
     const QSize suggested = DefaultFormSize(columns, ToTwips(room.width())) / TwipsPerPixel;

@@ -11,6 +11,7 @@
 #include "reports/writers/reportrun.h"
 #include "ui/controls/find.h"
 #include "ui/controls/listbox.h"
+#include "ui/controls/scrollpane.h"
 #include "ui/controls/value.h"
 #include "ui/forms/dialogparts.h"
 #include "ui/windows/formposition.h"
@@ -72,11 +73,13 @@ frmReport::frmReport(QWidget* owner, const QString& reportName, const ReportDefi
       picReport(new ReportPanel),
       picSource(new ReportSourcePanel),
       picParams(new ReportParamsPanel) {
+    auto* inputs = new QVBoxLayout;
+    inputs->setSpacing(4);
+    inputs->addWidget(picReport);
+    inputs->addWidget(picSource, 1);
+    inputs->addWidget(picParams, 4);
     auto* rows = new QVBoxLayout(this);
-    rows->setSpacing(4);
-    rows->addWidget(picReport);
-    rows->addWidget(picSource, 1);
-    rows->addWidget(picParams, 4);
+    rows->addWidget(new ScrollPane(inputs), 1);
     rows->addLayout(MakeButtons());
     picSource->setVisible(IsAdministrator());
     SetTabOrder();

@@ -104,7 +104,7 @@ ReportFiltersPane::ReportFiltersPane()
     rows->setSpacing(2);
     rows->addLayout(heading);
     rows->addWidget(m_list, 1);
-    m_list->setMinimumHeight(5 * fontMetrics().lineSpacing());
+    m_list->setMinimumHeight(m_list->minimumSizeHint().height());
     m_list->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
 
     connect(m_list, &ListEditor::CurrentChanged, this, &ReportFiltersPane::UpdateColumns);

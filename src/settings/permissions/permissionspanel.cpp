@@ -84,6 +84,7 @@ QLayout* PermissionsPanel::MakeHead() {
     using Button = ListEditor::Button;
     const PanelTexts texts = TextsOf(m_kind);
     auto* label = new QLabel(texts.description);
+    label->setWordWrap(true);
     label->setObjectName(u"lbl"_s + texts.name);
     // Rich text is wrapped; a plain tip of this length would cross the screen.
     label->setToolTip(u"<p>%1</p>"_s.arg(texts.tip.toHtmlEscaped()));

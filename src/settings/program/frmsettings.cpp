@@ -15,16 +15,18 @@
 #include "ui/controls/combobox.h"
 #include "ui/controls/find.h"
 #include "ui/controls/maintabs.h"
+#include "ui/controls/scrollpane.h"
 #include "ui/controls/value.h"
 #include "ui/controls/wrappedtip.h"
 #include "ui/forms/dialogparts.h"
 #include "ui/windows/formposition.h"
 #include "ui/windows/loadedwindows.h"
+#include "ui/windows/screenroom.h"
 #include "util/messages.h"
 
+#include <QBoxLayout>
 #include <QCheckBox>
 #include <QDialogButtonBox>
-#include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
 
@@ -96,18 +98,21 @@ frmSettings::frmSettings(MainTabs& strip)
       cmdPermissions(Named<QPushButton>("cmdPermissions", u"Права доступа..."_s)),
       m_tabsEditor(new VisibleTabsEditor) {
     setWindowTitle(u"Настройки"_s);
-    auto* cells = new QGridLayout(this);
-    cells->addWidget(MakeHeading("lblCommon", u"Общие настройки"_s,
-                                 u"Общие настройки едины для всех пользователей и хранятся в базе "
-                                 u"данных. Задаются только администратором"_s),
-                     0, 0);
-    cells->addLayout(MakeCommonPanel(m_controls), 1, 0);
-    cells->setColumnMinimumWidth(1, 12);
-    cells->addWidget(lblPersonal, 0, 2);
-    cells->addLayout(MakePersonalPanel(), 1, 2);
-    cells->addWidget(MakeButtons(), 2, 0, 1, 3);
-    cells->setColumnStretch(0, 1);
-    cells->setColumnStretch(2, 1);
+    auto* common = new QVBoxLayout;
+    common->addWidget(MakeHeading("lblCommon", u"Общие настройки"_s,
+                                  u"Общие настройки едины для всех пользователей и хранятся в базе "
+                                  u"данных. Задаются только администратором"_s));
+    common->addLayout(MakeCommonPanel(m_controls), 1);
+    auto* personal = new QVBoxLayout;
+    personal->addWidget(lblPersonal);
+    personal->addLayout(MakePersonalPanel(), 1);
+    m_columns = new QHBoxLayout;
+    m_columns->addLayout(common, 1);
+    m_columns->addSpacing(12);
+    m_columns->addLayout(personal, 1);
+    auto* rows = new QVBoxLayout(this);
+    rows->addWidget(new ScrollPane(m_columns), 1);
+    rows->addWidget(MakeButtons());
 
     connect(m_tabsEditor, &VisibleTabsEditor::OwnTabAdded, this,
             [] { Host::Installed().RefreshTabs(); });
@@ -173,6 +178,9 @@ bool frmSettings::Start() {
     m_tabsEditor->setEnabled(m_stored.hasDatabase && IsAdministrator());
     m_tabsEditor->OfferToAll(hasUsers && IsAdministrator());
     SetFocusSafe(m_tabsEditor);
+    // Scrolling down is easier than sideways.
+    if (layout()->totalMinimumSize().width() > RoomOnScreen(*screen()).width())
+        m_columns->setDirection(QBoxLayout::TopToBottom);
     LoadFormPosition(*this, {.defaultWidth = 15000, .defaultHeight = 7500});
     return true;
 }

@@ -6,6 +6,7 @@
 
 class ComboBox;
 class MainTabs;
+class QBoxLayout;
 class QLabel;
 class VisibleTabsEditor;
 
@@ -48,6 +49,7 @@ private:
 
     MainTabs& m_strip;
     SettingControls m_controls;
+    QBoxLayout* m_columns = nullptr;
     QLabel* const lblPersonal;
     ComboBox* const cboUser;
     QPushButton* const cmdPermissions;

@@ -4,6 +4,7 @@
 #include "ui/looks/twips.h"
 #include "ui/windows/heldinput.h"
 #include "ui/windows/loadedwindows.h"
+#include "ui/windows/screenroom.h"
 #include "util/messages.h"
 
 #include <QApplication>
@@ -26,6 +27,15 @@ Qt::WindowFlags WithTypeFor(const QWidget* owner, Qt::WindowFlags flags) {
     if (!owner || (flags & Qt::WindowType_Mask) != Qt::Window)
         return flags;
     return flags | Qt::Dialog | Qt::WindowMaximizeButtonHint | Qt::WindowCloseButtonHint;
+}
+
+/// Moves the window to that place, or so far from it that all of the window is in `room`.
+void MoveInto(const QRect& room, QWidget& window, QPoint place) {
+    const auto within = [](int at, int size, int from, int most) {
+        return std::clamp(at, from, from + std::max(0, most - size));
+    };
+    window.move(within(place.x(), window.width(), room.x(), room.width()),
+                within(place.y(), window.height(), room.y(), room.height()));
 }
 
 }  // namespace
@@ -91,6 +101,8 @@ void AppWindow::Show(Qt::WindowModality modality) {
     }
     if (!m_loaded)
         return;
+    // Otherwise the layout would set its own minimum, which may be larger than the screen.
+    KeepMinimum();
     if (!testAttribute(Qt::WA_Moved))
         PlaceInMiddle();
     if (isHidden() && !parentWidget()) {
@@ -108,14 +120,11 @@ void AppWindow::Show(Qt::WindowModality modality) {
 void AppWindow::PlaceInMiddle() {
     if (!testAttribute(Qt::WA_Resized))
         adjustSize();
-    const QRect available = screen()->availableGeometry();
+    const QRect room = RoomOnScreen(*screen());
     const bool overOwner = parentWidget() && parentWidget()->isVisible();
     QRect place({}, size());
-    place.moveCenter(overOwner ? parentWidget()->geometry().center() : available.center());
-    move(std::clamp(place.x(), available.left(),
-                    std::max(available.left(), available.right() - place.width())),
-         std::clamp(place.y(), available.top(),
-                    std::max(available.top(), available.bottom() - place.height())));
+    place.moveCenter(overOwner ? parentWidget()->geometry().center() : room.center());
+    MoveInto(room, *this, place.topLeft());
 }
 
 bool AppWindow::Unload() {
@@ -197,7 +206,7 @@ QSize AppWindow::MinimumFor(int width) const {
         if (layout()->hasHeightForWidth())
             minimum = minimum.expandedTo({0, layout()->totalHeightForWidth(wide)});
     }
-    return minimum.boundedTo(screen()->availableSize());
+    return minimum.boundedTo(RoomOnScreen(*screen()).size());
 }
 
 void AppWindow::KeepMinimum() {
@@ -205,7 +214,11 @@ void AppWindow::KeepMinimum() {
     const QSize minimum = MinimumFor(width());
     if (fixed || minimum == minimumSize())
         return;
+    const QSize before = size();
     setMinimumSize(minimum);
+    // Controls may turn out to need more once they are visible.
+    if (size() != before && isVisible() && !isMaximized())
+        MoveInto(RoomOnScreen(*screen()), *this, pos());
     // The layout may have been calculated for the previous size.
     if (layout())
         layout()->update();

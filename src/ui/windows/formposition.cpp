@@ -1,6 +1,7 @@
 #include "ui/windows/formposition.h"
 
 #include "ui/looks/twips.h"
+#include "ui/windows/screenroom.h"
 
 #include <QGuiApplication>
 #include <QScreen>
@@ -33,13 +34,32 @@ QRect PlaceOf(const AppWindow& window) {
     return normal.translated(window.pos() - window.geometry().topLeft());
 }
 
-/// Moves the window so far into a screen that the user can reach it, even if it was at the edge or
-/// on a screen that no longer exists.
+/// Sets the minimum first, since the layout's own may be larger than the screen.
+void Resize(AppWindow& window, QSize size) {
+    window.setMinimumSize(window.MinimumFor(size.width()));
+    window.resize(size);
+}
+
+/// Slightly above the middle, where the eye expects it.
+void MoveToMiddle(AppWindow& window, const QScreen& on) {
+    const QRect screen = on.availableGeometry();
+    const int top = (screen.height() - window.height()) / 2 - ToPixels(300);
+    window.move(screen.left() + (screen.width() - window.width()) / 2,
+                screen.top() + std::max(top, 0));
+}
+
+/// Sets the stored place and size, as far as the screen has room for them. A window whose screen no
+/// longer exists is centred on another one.
 void Restore(AppWindow& window, const QRect& place) {
-    const QScreen* at = QGuiApplication::screenAt(place.topLeft());
-    const QRect screen = (at ? at : QGuiApplication::primaryScreen())->availableGeometry();
+    const QScreen* at = QGuiApplication::screenAt({place.center().x(), place.top()});
+    if (!at)
+        at = QGuiApplication::screenAt(place.topLeft());
+    const QScreen& shownOn = at ? *at : *window.screen();
+    Resize(window, place.size().boundedTo(RoomOnScreen(shownOn).size()));
+    if (!at)
+        return MoveToMiddle(window, shownOn);
+    const QRect screen = at->availableGeometry();
     const int inside = ToPixels(1000);
-    window.resize(place.size().boundedTo(screen.size()));
     window.move(std::clamp(place.x(), screen.left(), screen.right() - inside),
                 std::clamp(place.y(), screen.top(), screen.bottom() - inside));
 }
@@ -69,7 +89,6 @@ QString FormPosition::ToText() const {
 }
 
 void CenterForm(AppWindow& window, const FormPositionOptions& options) {
-    const QRect screen = window.screen()->availableGeometry();
     if (!window.testAttribute(Qt::WA_Resized))
         window.adjustSize();
     QSize size = window.size();
@@ -77,12 +96,10 @@ void CenterForm(AppWindow& window, const FormPositionOptions& options) {
         size.setWidth(ToPixels(options.defaultWidth));
     if (options.defaultHeight > 0)
         size.setHeight(ToPixels(options.defaultHeight));
-    window.resize(size.expandedTo(window.MinimumFor(size.width())).boundedTo(screen.size()));
-    if (options.sizeOnly)
-        return;
-    const int top = (screen.height() - window.height()) / 2 - ToPixels(300);
-    window.move(screen.left() + (screen.width() - window.width()) / 2,
-                screen.top() + std::max(top, 0));
+    Resize(window, size.expandedTo(window.MinimumFor(size.width()))
+                       .boundedTo(RoomOnScreen(*window.screen()).size()));
+    if (!options.sizeOnly)
+        MoveToMiddle(window, *window.screen());
 }
 
 bool LoadFormPosition(AppWindow& window, const FormPositionOptions& options) {

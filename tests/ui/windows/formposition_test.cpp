@@ -105,8 +105,7 @@ TEST(FormPosition, TextsThatFitNoScreenStillShowTheWindow) {
         const Opened opened = Open();
         EXPECT_EQ(opened.applied, applied) << stored.toStdString();
         EXPECT_EQ(opened.maximised, maximised) << stored.toStdString();
-        EXPECT_TRUE(screen.contains(opened.place.topLeft())) << stored.toStdString();
-        EXPECT_LE(opened.place.width(), screen.width()) << stored.toStdString();
+        EXPECT_TRUE(screen.contains(opened.place)) << stored.toStdString();
     }
 }
 
