@@ -15,6 +15,7 @@ using namespace Qt::StringLiterals;
 
 frmSelectDb::frmSelectDb() : lstDbList(Named<QListWidget>("lstDbList")) {
     setWindowTitle(u"Выбор базы данных"_s);
+    lstDbList->setAccessibleName(u"Базы данных"_s);
     lstDbList->addItems(GetDbList());
     lstDbList->setTextElideMode(Qt::ElideMiddle);
     lstDbList->setCurrentRow(0);

@@ -16,6 +16,7 @@ void frmStatusBar::FormOpen(StatusBar& bar) {
     auto* window = new frmStatusBar(bar);
     auto* content = new QVBoxLayout;
     content->addWidget(Named<QLabel>("lblPanels", u"Список панелей:"_s));
+    window->lstPanels->setAccessibleName(u"Панели строки состояния"_s);
     content->addWidget(window->lstPanels, 1);
     if (!window->Start(content))
         return;

@@ -61,7 +61,10 @@ void frmAddField::FormOpen(const GridWindowCall& call, const QString& field) {
             field.isEmpty() ? ProposeField(place.Table()) : LoadField(place.Table(), field));
         LoadFormPosition(*dialog, {.defaultWidth = 12600, .defaultHeight = 9600});
         dialog->Open();
-        SetFocusSafe(dialog->findChild<QWidget*>(u"cmdCancel"_s));
+        if (field.isEmpty())
+            SetFocusSafe(dialog->txtField, {.selectAll = true});
+        else
+            SetFocusSafe(dialog->findChild<QWidget*>(u"cmdCancel"_s));
     } catch (const DbError& error) {
         Messages::Installed().ShowErrorMessage(u"frmAddField.FormOpen"_s, error);
     }

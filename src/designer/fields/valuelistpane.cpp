@@ -64,6 +64,7 @@ QBoxLayout* ValueListPane::MakeTableRow() {
     optLookupsTable = Named<QRadioButton>("optLookupsTable", u"Привязать к таблице"_s);
     SetTip(optLookupsTable, u"Таблица, из записей которой будет строиться список"_s);
     cboLookupsTable = Named<ComboBox>("cboLookupsTable", ComboBox::Editable);
+    cboLookupsTable->setAccessibleName(u"Таблица для выбора"_s);
     Offer(cboLookupsTable, GetTablesCollection({}, TableItem::Name, {u"tblSettings"_s})
                                << FormulaPrompt::item.toString());
     cboLookupsTableField = Named<ComboBox>("cboLookupsTableField", ComboBox::Editable);
@@ -78,6 +79,7 @@ QBoxLayout* ValueListPane::MakeTableRow() {
 QBoxLayout* ValueListPane::MakeList() {
     optLookups = Named<QRadioButton>("optLookups", u"Задать явно"_s);
     lstLookupsList = Named<ListBox>("lstLookupsList");
+    lstLookupsList->setAccessibleName(u"Список значений"_s);
     lstLookupsList->setItemDelegate(new WithoutTicks(lstLookupsList));
     cmdLookupsListAdd = MakePictureButton("cmdLookupsListAdd", u"ADD"_s, u"Добавить значение"_s);
     m_listButtons = {.up = MakePictureButton("cmdLookupsListMoveUp", u"MoveUp"_s, u"Наверх"_s),

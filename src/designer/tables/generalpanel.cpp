@@ -30,14 +30,17 @@ void SetTip(QWidget& control, const QString& tip) {
     control.setToolTip(WrappedTip(tip));
 }
 
-QLabel* MakeLabel(const char* name, const QString& text, const QString& tip) {
+QLabel* MakeLabel(const char* name, const QString& text, const QString& tip,
+                  QWidget* control = nullptr) {
     auto* label = Named<QLabel>(name, text);
+    label->setBuddy(control);
     SetTip(*label, tip);
     return label;
 }
 
-QLineEdit* MakeLockedBox(const char* name, const QString& text) {
+QLineEdit* MakeLockedBox(const char* name, const QString& text, const QString& caption) {
     auto* box = Named<QLineEdit>(name, text);
+    box->setAccessibleName(caption);
     SetLocked(*box, true);
     return box;
 }
@@ -79,6 +82,7 @@ GeneralPanel::GeneralPanel(const QString& table)
     cboFontSize->setMinimumContentsLength(4);
     txtGridTipText->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
     txtGridTipText->setMinimumHeight(fontMetrics().lineSpacing() * 4);
+    txtGridTipText->setAccessibleName(u"Полное описание таблицы"_s);
     txtGridTipText->setEnabled(false);
     connect(chkGridTipVisible, &QCheckBox::toggled, txtGridTipText, &QWidget::setEnabled);
     connect(chkGridTipVisible, &QCheckBox::clicked, this, [this] { SetFocusSafe(txtGridTipText); });
@@ -96,7 +100,7 @@ GeneralPanel::GeneralPanel(const QString& table)
 QFormLayout* GeneralPanel::MakeLeftColumn() {
     auto* font = new QHBoxLayout;
     font->addWidget(cboFontName, 1);
-    font->addWidget(MakeLabel("lblFontSize", u"Размер:"_s, u"Размер шрифта"_s));
+    font->addWidget(MakeLabel("lblFontSize", u"Размер:"_s, u"Размер шрифта"_s, cboFontSize));
     font->addWidget(cboFontSize);
 
     auto* heights = new QHBoxLayout;
@@ -106,24 +110,28 @@ QFormLayout* GeneralPanel::MakeLeftColumn() {
         "lblHeadLines", u"Строк в заголовках:"_s,
         u"Количество строк в заголовках полей. По умолчанию - одна строка, но может быть и больше, "
         u"если наименования полей довольно длинные и состоят из нескольких слов, которые нужно "
-        u"переносить на следующие строки"_s));
+        u"переносить на следующие строки"_s,
+        txtHeadLines));
     heights->addWidget(txtHeadLines);
 
     auto* form = new QFormLayout;
     form->addRow(MakeLabel("lblTableName", u"Внутреннее имя:"_s,
                            u"Внутренний идентификатор таблицы в базе данных"_s),
-                 MakeLockedBox("txtDbTable", m_table));
+                 MakeLockedBox("txtDbTable", m_table, u"Внутреннее имя"_s));
     form->addRow(
         MakeLabel("lblTableCaption", u"Наименование (подпись):"_s,
-                  u"Удобочитаемое название таблицы на русском языке, например \"Мои друзья\""_s),
+                  u"Удобочитаемое название таблицы на русском языке, например \"Мои друзья\""_s,
+                  txtTableCaption),
         txtTableCaption);
-    form->addRow(MakeLabel("lblFontName", u"Шрифт:"_s, u"Шрифт для данных таблицы (записей)"_s),
-                 font);
+    form->addRow(
+        MakeLabel("lblFontName", u"Шрифт:"_s, u"Шрифт для данных таблицы (записей)"_s, cboFontName),
+        font);
     form->addRow(MakeLabel("lblGridRowHeight", u"Высота строк:"_s,
                            u"Высота строк таблицы. Значение по умолчанию %1. Высоту строк также "
                            u"можно изменять интерактивно прямо в таблице при наведении указателя "
                            u"мыши на область выделителя записей слева"_s.arg(
-                               DefaultOfSetting(u"GridRowHeight"_s))),
+                               DefaultOfSetting(u"GridRowHeight"_s)),
+                           txtGridRowHeight),
                  heights);
     form->addRow(chkEditInForm);
     form->addRow(chkFloatingEditor);
@@ -139,7 +147,8 @@ QFormLayout* GeneralPanel::MakeRightColumn() {
                  MakeTypeRow());
     form->addRow(MakeLabel("lblTableDescription", u"Краткое описание таблицы:"_s,
                            u"Любой текст, который будет показываться справа от наименования "
-                           u"таблицы, две-три фразы"_s),
+                           u"таблицы, две-три фразы"_s,
+                           txtTableDescription),
                  txtTableDescription);
     form->addRow(chkGridTipVisible);
     form->addRow(txtGridTipText);
@@ -148,7 +157,7 @@ QFormLayout* GeneralPanel::MakeRightColumn() {
 
 QLayout* GeneralPanel::MakeTypeRow() {
     auto* row = new QHBoxLayout;
-    row->addWidget(MakeLockedBox("txtTableType", GetDbObjectType(m_table, true)), 1);
+    row->addWidget(MakeLockedBox("txtTableType", GetDbObjectType(m_table, true), u"Тип"_s), 1);
     if (GetDbObjectType(m_table) == u"VIEW") {
         auto* button = Named<QPushButton>("cmdSQL", u"SQL..."_s);
         button->setToolTip(u"Выражение SQL представления"_s);

@@ -125,6 +125,7 @@ QLayout* frmChart::MakeFields() {
     label->setTextFormat(Qt::PlainText);
     label->setToolTip(u"График строится только по числовым полям"_s);
     lstFields = Named<ListBox>("lstFields");
+    lstFields->setAccessibleName(u"Числовые поля"_s);
     lstFields->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Ignored);
     QList<ListEntry> entries;
     for (const SourceColumn& column : m_columns)

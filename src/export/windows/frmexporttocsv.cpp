@@ -106,6 +106,7 @@ QWidget* frmExportToCsv::MakePanel() {
     label->setFont(bold);
     auto* file = new QHBoxLayout;
     file->addWidget(txtFile = Named<QLineEdit>("txtFile"));
+    label->setBuddy(txtFile);
     file->addWidget(MakePictureButton("cmdChooseFile", u"document-open"_s,
                                       u"Указать имя выходного файла"_s, [this] { ChooseFile(); }));
     file->addWidget(MakePictureButton("cmdFormula", u"insert-math-expression"_s,

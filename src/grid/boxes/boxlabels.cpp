@@ -11,7 +11,7 @@ BoxCaption::BoxCaption(const QString& caption, const QString& tip)
     setObjectName(u"lblCaption"_s);
     setTextFormat(Qt::PlainText);
     setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-    setText(caption);
+    FitText();
 }
 
 void BoxCaption::SetWraps(bool wraps) {
@@ -20,8 +20,11 @@ void BoxCaption::SetWraps(bool wraps) {
 }
 
 void BoxCaption::FitText() {
-    setText(wordWrap() ? m_caption : fontMetrics().elidedText(m_caption, Qt::ElideRight, width()));
-    const bool isCut = text() != m_caption;
+    const QString shown =
+        wordWrap() ? m_caption : fontMetrics().elidedText(m_caption, Qt::ElideRight, width());
+    const bool isCut = shown != m_caption;
+    // The label of a control takes "&" for the mark of its key.
+    setText(QString(shown).replace(u'&', u"&&"_s));
     setToolTip(isCut ? (m_caption + u'\n' + m_tip).trimmed() : m_tip);
 }
 

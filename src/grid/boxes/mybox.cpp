@@ -58,6 +58,7 @@ void MyBox::Init(const BoxSource& source) {
         new SecretCover(control);
 
     d->lblCaption = new BoxCaption(d->field.caption, d->field.description);
+    d->lblCaption->setBuddy(&control);
     connect(d->lblCaption, &BoxCaption::Clicked, this, [this] {
         SetFocusSafe(MainControl());
         if (auto* tick = qobject_cast<QCheckBox*>(MainControl()))

@@ -59,6 +59,7 @@ frmListChecked::frmListChecked(const ChecklistChoice& choice)
             cboUser->addItem(account.name);
         cboUser->SetText(choice.userName);
     }
+    lstList->setAccessibleName(choice.descriptions.value(0, choice.title));
     Fill(*lstList, choice);
     rows->addWidget(lstList, 1);
 

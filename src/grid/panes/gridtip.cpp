@@ -13,6 +13,7 @@ using namespace Qt::StringLiterals;
 
 GridTip::GridTip(QWidget* parent) : QWidget(parent), txtGridTip(Named<MemoBox>("txtGridTip")) {
     SetLocked(*txtGridTip, true);
+    txtGridTip->setAccessibleName(u"Описание таблицы"_s);
     // There to be read: Tab goes from the filters on to the rows.
     txtGridTip->setFocusPolicy(Qt::ClickFocus);
     auto* caption = Named<QLabel>("lblGridTip", u"Описание таблицы:"_s);

@@ -57,6 +57,7 @@ TreePane::TreePane(const OpenTable& table, GridControl& rows, QWidget* parent)
     pane->setContentsMargins({});
     pane->setSpacing(0);
     pane->addWidget(lblTree);
+    trvMain->setAccessibleName(u"Дерево"_s);
     pane->addWidget(trvMain, 1);
 
     connect(trvMain, &QTreeWidget::itemExpanded, this,

@@ -92,7 +92,9 @@ frmExportByTemplate::frmExportByTemplate(MyGrid& grid, const RowSource& rows, Do
 
 QLayout* frmExportByTemplate::MakeFileRows() {
     txtFileOrFolder = Named<QLineEdit>("txtFileOrFolder");
+    txtTemplate->setAccessibleName(u"Файл-шаблон"_s);
     lblFile = Named<QLabel>("lblFile");
+    lblFile->setBuddy(txtFileOrFolder);
     lblFile->setToolTip(
         WrappedTip(u"Начальная папка для выходного файла задается в общих "
                    u"настройках - \"Папка для хранения документов\""_s));

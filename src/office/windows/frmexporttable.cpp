@@ -93,7 +93,9 @@ frmExportTable::frmExportTable(MyGrid& grid, const RowSource& rows, DocumentKind
 
 QLayout* frmExportTable::MakeFileRows() {
     txtFile = Named<QLineEdit>("txtFile");
+    txtFile->setAccessibleName(u"Выходной файл"_s);
     txtDocumentCaption = Named<QLineEdit>("txtDocumentCaption");
+    txtDocumentCaption->setAccessibleName(u"Заголовок документа"_s);
     txtDocumentCaption->setToolTip(
         u"Произвольный текст или имя поля в квадратных скобках, например [Field1]"_s);
     const QString formulaIcon = u"insert-math-expression"_s;
@@ -152,6 +154,7 @@ QLayout* frmExportTable::MakeFieldsPane(const QString& tableCaption) {
     auto* label = Named<QLabel>("lblFields", u"Поля таблицы \"%1\":"_s.arg(tableCaption));
     label->setTextFormat(Qt::PlainText);
     lstFields = MakeList("lstFields", u"Отметьте поля, которые нужно экспортировать в документ"_s);
+    lstFields->setAccessibleName(u"Поля таблицы"_s);
     lblMore = Named<QPushButton>("lblMore");
     lblMore->setFlat(true);
     lblMore->setToolTip(WrappedTip(
@@ -191,6 +194,7 @@ QLayout* frmExportTable::MakeFieldsPane(const QString& tableCaption) {
 QWidget* frmExportTable::MakeSubTablesPane() {
     lstSubTables = MakeList(
         "lstSubTables", u"Отметьте подчиненные таблицы, которые нужно экспортировать в документ"_s);
+    lstSubTables->setAccessibleName(u"Подчиненные таблицы"_s);
     lstSubTables->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
     picSubTables = Named<QWidget>("picSubTables");
     auto* pane = new QGridLayout(picSubTables);

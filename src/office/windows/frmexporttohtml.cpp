@@ -125,6 +125,7 @@ QWidget* frmExportToHtml::MakeTemplateFrame() {
                              .size = {520, 290}});
     });
 
+    txtTemplate->setAccessibleName(u"Файл-шаблон"_s);
     QGridLayout* rows = MakeFrame("fraTemplateFile");
     rows->addWidget(chkUseTemplate, 0, 0);
     rows->addWidget(examples, 0, 1, Qt::AlignRight);
@@ -138,6 +139,7 @@ QWidget* frmExportToHtml::MakeOutputFrame() {
     QGridLayout* rows = MakeFrame("fraMain");
     rows->addWidget(Named<QLabel>("lblCsvFile", u"Выходной файл"_s), 0, 0);
     rows->addWidget(txtFile = Named<QLineEdit>("txtFile"), 1, 0);
+    txtFile->setAccessibleName(u"Выходной файл"_s);
     rows->addWidget(MakePictureButton("cmdChooseFile", u"document-open"_s,
                                       u"Указать имя выходного файла"_s, [this] { ChooseFile(); }),
                     1, 1);

@@ -31,6 +31,7 @@ TemplateDialog::TemplateDialog(MyGrid& grid, DocumentKind kind, const QString& s
       lblSaveFileNameInField(Named<QLabel>(
           "lblSaveFileNameInField", u"Вставить ссылку на сгенерированный документ в поле"_s)),
       txtSaveFileNameInField(Named<QLineEdit>("txtSaveFileNameInField")) {
+    lblSaveFileNameInField->setBuddy(txtSaveFileNameInField);
     SetTip(
         lblSaveFileNameInField,
         u"Для сохранения ссылки на сгенерированный документ в поле главной или подчиненной таблицы "

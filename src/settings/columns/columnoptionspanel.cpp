@@ -51,6 +51,7 @@ QLayout* ColumnOptionsPanel::MakeSwitches() {
 
 QLayout* ColumnOptionsPanel::MakeRightPanelPart() {
     ListBox& list = *lstRightPanelFields;
+    list.setAccessibleName(u"Поля панели справа"_s);
     list.setFixedHeight(6 * fontMetrics().lineSpacing());
     connect(&list, &ListBox::Clicked, this, &ColumnOptionsPanel::FollowSwitches);
     auto* buttons = new QVBoxLayout;

@@ -30,6 +30,7 @@ QWidget* MakeExamples() {
         u"3. 'tblMain ID <> 0  Только просмотр' - пользователь не сможет изменять все записи "
         u"таблицы (условие всегда верно, т.к. ID всегда <> 0)"_s};
     auto* box = Named<MemoBox>("txtTip");
+    box->setAccessibleName(u"Примеры"_s);
     box->SetText(lines.join(u"\r\n"_s));
     SetLocked(*box, true);
     box->setFocusPolicy(Qt::ClickFocus);

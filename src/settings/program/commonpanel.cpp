@@ -89,8 +89,9 @@ QToolButton* MakeButton(const QString& name, const QString& icon, const QString&
 
 /// Returns a row with the box of a folder and the button that chooses one.
 QBoxLayout* MakeFolderRow(SettingControls& controls, const QString& key, const char* name,
-                          const QString& buttonTip) {
+                          const QString& caption, const QString& buttonTip) {
     QLineEdit* box = controls.MakeTextBox(key, name);
+    box->setAccessibleName(caption);
     QToolButton* choose = MakeButton(u"cmdChoose"_s + key, u"OpenFolder"_s, buttonTip);
     controls.Attach(key, choose);
     QObject::connect(choose, &QToolButton::clicked, box, [box] {
@@ -112,10 +113,13 @@ void AddBackupRows(QBoxLayout& rows, SettingControls& controls) {
     heading->addWidget(
         controls.MakeLabel(key, "lblBackupFolder", u"Папка для резервных копий базы данных"_s), 1);
     heading->addWidget(controls.MakeLabel(maxFiles, "lblMaxFiles", u"(максимум"_s));
-    heading->addWidget(controls.MakeNumberBox(maxFiles, "txtMaxFiles"));
+    QLineEdit* number = controls.MakeNumberBox(maxFiles, "txtMaxFiles");
+    number->setAccessibleName(u"Максимум резервных копий"_s);
+    heading->addWidget(number);
     heading->addWidget(controls.MakeLabel(maxFiles, "lblMaxFiles2", u"файлов)"_s));
     QBoxLayout* folderRow =
-        MakeFolderRow(controls, key, "txtBackupFolder", u"Указать папку для резервных копий"_s);
+        MakeFolderRow(controls, key, "txtBackupFolder", u"Папка для резервных копий"_s,
+                      u"Указать папку для резервных копий"_s);
     QToolButton* formula = MakeButton(u"cmdFormula"_s, u"Formula"_s,
                                       u"Формула для генерации имени файла резервной копии"_s);
     controls.Attach(key, formula);
@@ -137,6 +141,7 @@ void AddBackupRows(QBoxLayout& rows, SettingControls& controls) {
 
 QLayout* MakeConnectionRow(SettingControls& controls, const QString& key) {
     QLineEdit* box = controls.MakeTextBox(key, "txtConn");
+    box->setAccessibleName(u"Строка соединения с базой данных"_s);
     auto* row = new QHBoxLayout;
     row->addWidget(box);
     if (!UsesServer())
@@ -167,10 +172,12 @@ QLayout* MakeCommonPanel(SettingControls& controls) {
     rows->addWidget(
         controls.MakeLabel(documents, "lblDocumentsFolder", u"Папка для хранения документов"_s));
     rows->addLayout(MakeFolderRow(controls, documents, "txtDocumentsFolder",
+                                  u"Папка для документов"_s,
                                   u"Указать папку для хранения документов"_s));
     rows->addWidget(controls.MakeLabel(templates, "lblTemplatesFolder",
                                        u"Папка для хранения шаблонов документов"_s));
     rows->addLayout(MakeFolderRow(controls, templates, "txtTemplatesFolder",
+                                  u"Папка для шаблонов"_s,
                                   u"Указать папку для хранения шаблонов документов"_s));
     rows->addWidget(
         controls.MakeLabel(connection, "lblConn", u"Строка соединения с базой данных:"_s));

@@ -10,6 +10,7 @@
 #include "ui/controls/listbox.h"
 #include "ui/controls/listbuttons.h"
 #include "ui/controls/value.h"
+#include "ui/forms/dialogparts.h"
 #include "util/messages.h"
 
 #include <QGridLayout>
@@ -65,7 +66,7 @@ VisibleTabsEditor::VisibleTabsEditor()
     buttons->addStretch();
     auto* cells = new QGridLayout(this);
     cells->setContentsMargins({});
-    cells->addWidget(Named<QLabel>("lblVisibleTabs", u"Показывать вкладки:"_s), 0, 0);
+    cells->addWidget(LabelFor(lstVisibleTabs, u"Показывать вкладки:"_s), 0, 0);
     cells->addWidget(lstVisibleTabs, 1, 0);
     cells->addLayout(buttons, 1, 1);
 

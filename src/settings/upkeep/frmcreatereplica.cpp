@@ -87,6 +87,7 @@ frmCreateReplica::frmCreateReplica() : AppWindow(FindWindow(u"frmMain"_s)) {
 
 QLayout* frmCreateReplica::MakeFileRow() {
     txtNewReplica = Named<QLineEdit>("txtNewReplica", ProposedReplicaPath());
+    txtNewReplica->setAccessibleName(u"Имя файла реплики"_s);
     auto* choose = Named<QPushButton>("cmdChooseFile", u"Обзор..."_s);
     connect(choose, &QPushButton::clicked, this, &frmCreateReplica::ChooseFile);
     auto* row = new QHBoxLayout;

@@ -108,6 +108,7 @@ QWidget* frmNewDb::MakeFileBox() {
 
 QWidget* frmNewDb::MakeTablesBox() {
     lstClearTables = Named<ListBox>("lstClearTables");
+    lstClearTables->setAccessibleName(u"Таблицы, которые нужно очистить"_s);
     auto* checkAll = Named<QPushButton>("cmdCheckAllItems", u"Отметить все"_s);
     auto* uncheckAll = Named<QPushButton>("cmdUncheckAllItems", u"Снять отметки"_s);
     connect(checkAll, &QPushButton::clicked, this, [this] { SelectAllListItems(*lstClearTables); });

@@ -40,6 +40,7 @@ frmMsgBox::frmMsgBox(const Options& options) : m_options(options) {
 
 QWidget* frmMsgBox::MakeText() {
     txtMessage = new QPlainTextEdit(m_options.message, this);
+    txtMessage->setAccessibleName(m_options.caption);
     txtMessage->setTabChangesFocus(true);
     if (!m_options.messageFont.isEmpty())
         txtMessage->setFont(MakeFont(m_options.messageFont, 0));

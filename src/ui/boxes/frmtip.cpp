@@ -47,6 +47,7 @@ frmTip::frmTip(QWidget& owner, const Tip& tip)
     bold.setBold(true);
     addLine("txtHeader", tip.header, bold);
     txtText->SetText(tip.text);
+    txtText->setAccessibleName(tip.header.isEmpty() ? u"Пояснение"_s : tip.header);
     txtText->setFont(MakeFont(tip.font, tip.points));
     txtText->setReadOnly(!tip.save);
     txtText->document()->setModified(false);

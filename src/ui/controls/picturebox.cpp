@@ -29,6 +29,7 @@ QImage ReadPicture(QIODevice& source) {
 
 PictureBox::PictureBox(QWidget* parent) : QWidget(parent) {
     setFocusPolicy(Qt::ClickFocus);
+    setAccessibleName(QStringLiteral("Картинка"));
 }
 
 bool PictureBox::ShowFile(const QString& path, Fit fit) {

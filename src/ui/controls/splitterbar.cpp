@@ -3,13 +3,11 @@
 #include "ui/looks/colours.h"
 #include "ui/looks/twips.h"
 
-#include <QKeyEvent>
 #include <QMouseEvent>
 
 SplitterBar::SplitterBar(Qt::Orientation movement, std::function<Limits()> limits, QWidget* parent)
     : QWidget(parent), m_movement(movement), m_limits(std::move(limits)) {
     setAutoFillBackground(true);
-    setFocusPolicy(Qt::TabFocus);
     if (movement == Qt::Vertical) {
         setFixedHeight(ToPixels(thickness));
         setCursor(Qt::SplitVCursor);
@@ -32,12 +30,8 @@ void SplitterBar::mousePressEvent(QMouseEvent* event) {
         return;
     m_grip = Along(event->position().toPoint());
     raise();
-    Colour(ToColor(SystemColor::Workspace));
-}
-
-void SplitterBar::Colour(const QColor& color) {
     QPalette coloured = palette();
-    coloured.setColor(QPalette::Window, color);
+    coloured.setColor(QPalette::Window, ToColor(SystemColor::Workspace));
     setPalette(coloured);
 }
 
@@ -47,45 +41,20 @@ void SplitterBar::mouseMoveEvent(QMouseEvent* event) {
     MoveTo(Along(mapToParent(event->position().toPoint())) - m_grip);
 }
 
-bool SplitterBar::MoveTo(int place) {
+void SplitterBar::MoveTo(int place) {
     const Limits limits = m_limits();
     // When the window has become smaller, the bar may be beyond its limit. The user can still move
     // it back.
     const bool back = m_movement == Qt::Horizontal && place < Place();
     if (place <= limits.least || (place >= limits.most && !back))
-        return false;
+        return;
     if (m_movement == Qt::Vertical)
         move(x(), ToPixels(place));
     else
         move(ToPixels(place), y());
-    return true;
 }
 
 void SplitterBar::mouseReleaseEvent(QMouseEvent*) {
     setPalette({});
     Q_EMIT Released();
-}
-
-void SplitterBar::keyPressEvent(QKeyEvent* event) {
-    constexpr int step = 150;
-    const bool upright = m_movement == Qt::Vertical;
-    if (event->key() == (upright ? Qt::Key_Up : Qt::Key_Left)) {
-        if (MoveTo(Place() - step))
-            Q_EMIT Released();
-    } else if (event->key() == (upright ? Qt::Key_Down : Qt::Key_Right)) {
-        if (MoveTo(Place() + step))
-            Q_EMIT Released();
-    } else {
-        QWidget::keyPressEvent(event);
-    }
-}
-
-void SplitterBar::focusInEvent(QFocusEvent* event) {
-    QWidget::focusInEvent(event);
-    Colour(palette().color(QPalette::Highlight));
-}
-
-void SplitterBar::focusOutEvent(QFocusEvent* event) {
-    QWidget::focusOutEvent(event);
-    setPalette({});
 }

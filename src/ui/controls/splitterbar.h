@@ -5,7 +5,7 @@
 #include <functional>
 
 /// A bar between two panes. During a drag only the bar moves; the panes are resized when the mouse
-/// button is released. With the focus, the bar can be moved with arrow keys.
+/// button is released.
 class SplitterBar : public QWidget {
     Q_OBJECT
 
@@ -33,15 +33,10 @@ protected:
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
-    void keyPressEvent(QKeyEvent* event) override;
-    void focusInEvent(QFocusEvent* event) override;
-    void focusOutEvent(QFocusEvent* event) override;
 
 private:
     int Along(QPoint point) const;
-    /// Returns false when the place is outside the limits.
-    bool MoveTo(int place);
-    void Colour(const QColor& color);
+    void MoveTo(int place);
 
     Qt::Orientation m_movement;
     std::function<Limits()> m_limits;

@@ -45,6 +45,8 @@ QLabel* LabelFor(QWidget* control, const QString& text, const QString& tip) {
     auto* label = new QLabel(text);
     label->setObjectName(u"lbl"_s + control->objectName().mid(3));
     label->setBuddy(control);
+    // Lists don't take their name from the label.
+    control->setAccessibleName(QString(text).remove(u':'));
     SetTip(label, tip);
     SetTip(control, tip);
     return label;

@@ -22,8 +22,7 @@ TEST(PaneFrame, OnlyAMovedBarChangesASize) {
     EXPECT_EQ(moves, 0);
     EXPECT_EQ(frame.State().subTablesHeight, 12000);
 
-    bar->setFocus();
-    user.Press(Qt::Key_Down);
+    user.Drag(*bar, bar->rect().center() + QPoint(0, 20));
     EXPECT_EQ(moves, 1);
     EXPECT_GT(bar->Place(), place);
     EXPECT_EQ(frame.State().subTablesHeight, 400 * 15 - bar->Place() - SplitterBar::thickness);

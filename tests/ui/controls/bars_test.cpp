@@ -83,13 +83,4 @@ TEST(Splitter, MovesBetweenItsLimitsByTheLeftButtonOnly) {
     limits.most = 2000;
     EXPECT_EQ(drag(-10, Qt::LeftButton), 3600) << "back from beyond a limit that came nearer";
     EXPECT_EQ(drag(-200, Qt::LeftButton), 3600);
-
-    int released = 0;
-    QObject::connect(&bar, &SplitterBar::Released, [&] { ++released; });
-    for (const int key : {Qt::Key_Left, Qt::Key_Right, Qt::Key_Up}) {
-        QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier);
-        QCoreApplication::sendEvent(&bar, &event);
-    }
-    EXPECT_EQ(bar.Place(), 3450) << "the way back is beyond the limit, and Up is another way";
-    EXPECT_EQ(released, 1);
 }

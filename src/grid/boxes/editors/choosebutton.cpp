@@ -37,6 +37,7 @@ ChooseButton::ChooseButton(const BoxField& field, BoxForm& form, QWidget& editor
     setObjectName(u"cmdChoose"_s);
     setText(u"..."_s);
     setToolTip(HasLink(field) ? LinkLook::Of(field.link).tip.toString() : u"Выбрать"_s);
+    setAccessibleName(toolTip() + u": "_s + field.caption);
     setFocusPolicy(Qt::NoFocus);
     if (HasLink(field))
         setIcon(LinkIcon(field.link));
