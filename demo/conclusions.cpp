@@ -45,7 +45,7 @@ public:
     void AddFacts(const QList<std::pair<QString, QString>>& facts) {
         QString rows;
         for (const auto& [label, value] : facts) {
-            rows += u"<w:tr>%1%2</w:tr>"_s.arg(
+            rows += u"<w:tr><w:trPr><w:cantSplit/></w:trPr>%1%2</w:tr>"_s.arg(
                 Cell(LabelWidth, Paragraph(label, {.colour = GreyHex})),
                 Cell(TextWidth - LabelWidth, Paragraph(value, {.bold = rows.isEmpty()})));
         }
@@ -59,24 +59,43 @@ public:
                 .arg(rows);
     }
 
+    /// Repeats on every page whose document it is. The bookmarks end in "_2", since Word drops a
+    /// second bookmark of the same name.
+    void AddFooter(const QString& patient, const QString& card) {
+        const Look look{.size = 9, .colour = GreyHex, .align = u"center"_s, .after = 0};
+        const QString text = u"{%1_2}, карта № {%2_2}  ·  страница "_s.arg(patient, card);
+        const QString number =
+            uR"(<w:fldSimple w:instr="PAGE">%1</w:fldSimple>)"_s.arg(Run(u"1"_s, look));
+        m_footer = Paragraph(text, look, number);
+    }
+
     Package SignedBy(const QString& role) {
         Add(role + u"  ______________________  {DoctorNameCalc}"_s,
             {.align = u"right"_s, .before = 640, .keepsWithNext = true});
         Add(u"М. П."_s, {.size = 9, .colour = GreyHex, .align = u"right"_s, .before = 120});
         WordDocument empty({.font = {u"Arial"_s, 10}});
         Package package = empty.ToPackage();
+        const QString footer = u"word/footer1.xml"_s;
+        package.Put(footer, Part(u"ftr"_s, m_footer), WordContentType(u"footer"_s));
         package.Put(
             package.MainPart(),
-            uR"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)"
-            uR"(<w:document xmlns:w="%1"><w:body>%2<w:sectPr>)"
-            uR"(<w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:top="1020" w:right="1134")"
-            uR"( w:bottom="1020" w:left="1134" w:header="708" w:footer="708" w:gutter="0"/>)"
-            uR"(</w:sectPr></w:body></w:document>)"_s.arg(QLatin1String(WordUri), m_body)
-                .toUtf8());
+            Part(u"document"_s,
+                 uR"(<w:body>%1<w:sectPr><w:footerReference w:type="default" r:id="%2"/>)"
+                 uR"(<w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:top="1020" w:right="1134")"
+                 uR"( w:bottom="1134" w:left="1134" w:header="708" w:footer="567" w:gutter="0"/>)"
+                 uR"(<w:pgNumType w:start="1"/></w:sectPr></w:body>)"_s.arg(
+                     m_body, package.Relate(package.MainPart(), u"footer"_s, footer))));
         return package;
     }
 
 private:
+    static QByteArray Part(const QString& root, const QString& content) {
+        return uR"(<?xml version="1.0" encoding="UTF-8" standalone="yes"?>)"
+               uR"(<w:%1 xmlns:w="%2" xmlns:r="%3">%4</w:%1>)"_s
+                   .arg(root, QLatin1String(WordUri), QLatin1String(Xml::RelationshipsUri), content)
+                   .toUtf8();
+    }
+
     static QString Cell(int width, const QString& paragraph) {
         return uR"(<w:tc><w:tcPr><w:tcW w:w="%1" w:type="dxa"/></w:tcPr>%2</w:tc>)"_s.arg(width)
             .arg(paragraph);
@@ -95,7 +114,7 @@ private:
             QString::number(++m_lastId), name, Run(u"—"_s, look));
     }
 
-    QString Paragraph(const QString& text, const Look& look) {
+    QString Paragraph(const QString& text, const Look& look, const QString& end = {}) {
         QString runs;
         for (const QString& part : text.split(u'}', Qt::SkipEmptyParts)) {
             if (const QString plain = part.section(u'{', 0, 0); !plain.isEmpty())
@@ -110,10 +129,11 @@ private:
                uR"( w:lineRule="auto"/><w:jc w:val="%5"/></w:pPr>%6</w:p>)"_s.arg(
                    look.keepsWithNext ? u"<w:keepNext/>"_s : QString(),
                    look.ruled ? rule : QString(), QString::number(look.before),
-                   QString::number(look.after), look.align, runs);
+                   QString::number(look.after), look.align, runs + end);
     }
 
     QString m_body;
+    QString m_footer;
     int m_lastId = 0;
 };
 
@@ -129,6 +149,7 @@ Package Demo::VisitConclusion() {
     letter.AddSection(u"Заключение"_s, u"{ConclusionText}"_s);
     letter.AddSection(u"Рекомендации"_s, u"{Advice}"_s);
     letter.AddSection(u"Повторный приём"_s, u"{NextVisit}"_s);
+    letter.AddFooter(u"PatientNameCalc"_s, u"qdfMain_CardNumber"_s);
     return letter.SignedBy(u"Врач"_s);
 }
 
@@ -144,5 +165,6 @@ Package Demo::CardConclusion() {
     letter.AddSection(u"Диагнозы"_s, u"{tblDiagnoses_IcdCode_DiagnosisName}"_s, {.size = 9});
     letter.AddSection(u"Заключения врачей"_s, u"{qdfConclusions_Дата_Врач_Заключение}"_s,
                       {.size = 9});
+    letter.AddFooter(u"FullNameCalc"_s, u"CardNumber"_s);
     return letter.SignedBy(u"Лечащий врач"_s);
 }

@@ -2,6 +2,7 @@
 #include "db/practice.h"
 #include "demo/demodatabase.h"
 #include "demo/templates.h"
+#include "formats/package/package.h"
 #include "office/templates/documentspacket.h"
 #include "office/templates/templatechoices.h"
 #include "util/files/paths.h"
@@ -31,5 +32,14 @@ TEST_F(DemoDocuments, EveryPlaceholderAndFileNameFindsItsField) {
     }
     EXPECT_EQ(told.boxes + told.errors + told.statuses.filter(u"не обработана"_s), QStringList());
     // A packet makes the same files as the buttons; the names hold the patient's and a comma.
-    EXPECT_EQ(QDir(folder.filePath(u"Документы"_s)).entryList({u"*?, *"_s}).size(), 5);
+    const QDir documents(folder.filePath(u"Документы"_s));
+    EXPECT_EQ(documents.entryList({u"*?, *"_s}).size(), 5);
+
+    // The last sheet of a conclusion is signed, so it must say whose it is.
+    for (const QFileInfo& file : documents.entryInfoList({u"*?, заключение*.docx"_s})) {
+        const Package conclusion = Package::Open(file.filePath(), PackageKind::Word);
+        const QString footer = QString::fromUtf8(conclusion.Bytes(u"word/footer1.xml"_s));
+        EXPECT_TRUE(footer.contains(file.fileName().section(u',', 0, 0))) << qPrintable(footer);
+        EXPECT_FALSE(footer.contains(u'—')) << qPrintable(footer);
+    }
 }

@@ -15,7 +15,8 @@ struct WordFont {
     std::optional<quint32> color = {};  ///< 0xRRGGBB.
 };
 
-/// A ruled table as wide as the text. All rows have the same number of cells.
+/// A ruled table as wide as the text. All rows have the same number of cells, and each stays whole
+/// where a page ends.
 struct WordTable {
     /// A row of captions is bold and repeats on every page; a row of totals is bold and does not
     /// wrap. Either may be empty.

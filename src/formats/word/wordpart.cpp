@@ -322,8 +322,10 @@ void WordPart::WriteTable(pugi::xml_node element, const WordTable& table,
 }
 
 void WordPart::WriteRow(pugi::xml_node element, const TableRow& row) const {
+    const pugi::xml_node properties = w.Append(element, "trPr");
+    w.Append(properties, "cantSplit");
     if (row.kind == TableRow::Kind::Captions)
-        w.Append(w.Append(element, "trPr"), "tblHeader");
+        w.Append(properties, "tblHeader");
     for (size_t column = 0; column < row.layout.widths.size(); ++column) {
         const pugi::xml_node cell = w.Append(element, "tc");
         if (row.kind == TableRow::Kind::Totals)
