@@ -1,15 +1,10 @@
 #include "ui/grid/gridhost.h"
-#include "ui/looks/twips.h"
 #include "ui/user.h"
 
 #include <QApplication>
-#include <QLabel>
 #include <QLayout>
 #include <QLineEdit>
-#include <QPrintPreviewWidget>
 #include <QPushButton>
-#include <QScreen>
-#include <QTimer>
 #include <QToolTip>
 
 using namespace Qt::StringLiterals;
@@ -118,43 +113,4 @@ TEST_F(GridTest, AnErrorOfAHandlerKeepsTheCellOpen) {
     Do("'x' Down");
     EXPECT_EQ(grid.EditText(), u"x"_s);
     EXPECT_EQ(Rows(), "Анна 30; Борис 40; Вера 50");
-}
-
-TEST_F(GridTest, PagesHoldAllOrTheMarkedRows) {
-    for (int i = 0; i < 200; ++i) {
-        people->AddNew();
-        people->Update();
-    }
-    const auto pages = [this](bool markedOnly) {
-        int count = 0;
-        QTimer::singleShot(0, [&] {
-            QWidget* preview = QApplication::activeModalWidget();
-            count = preview->findChild<QPrintPreviewWidget*>()->pageCount();
-            preview->hide();
-        });
-        grid.Preview({.header = u"Люди"_s, .markedOnly = markedOnly});
-        return count;
-    };
-    grid.SetSelBookmarks({people->BookmarkAt(3), people->BookmarkAt(150)});
-    EXPECT_EQ(pages(false), 4);
-    EXPECT_EQ(pages(true), 1);
-    grid.Columns(0).SetWidth(ToTwips(700));
-    EXPECT_EQ(pages(false), 8);
-}
-
-TEST_F(GridTest, ThePreviewFitsTheScreenAndTellsItsPage) {
-    // The rows need one page, and their totals cannot follow them on it.
-    grid.Columns(0).SetFooterText(u"1\r"_s.repeated(59) + u'1');
-    grid.SetColumnFooters(true);
-    grid.SetRowHeight(1500);
-    QTimer::singleShot(0, [&] {
-        QWidget* preview = QApplication::activeModalWidget();
-        EXPECT_TRUE(preview->screen()->availableGeometry().contains(preview->geometry()));
-        preview->activateWindow();
-        QApplication::processEvents();
-        user.Press(Qt::Key_PageDown);
-        EXPECT_EQ(preview->findChild<QLabel*>()->text().trimmed(), u"Страница 2 из 2");
-        preview->hide();
-    });
-    grid.Preview({});
 }

@@ -16,6 +16,8 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int margin = 3;
+/// A line's room above and below its text.
+constexpr int lineSpace = 5;
 
 void PaintFocusFrame(QPainter& painter, const QRect& rect, const QPalette& palette) {
     painter.setPen(palette.color(QPalette::Highlight));
@@ -115,15 +117,13 @@ GridStyle CellPainter::StyleOf(const GridColumn& column, const Row& row) const {
 void CellPainter::PaintCell(QPainter& painter, const QRect& rect, const GridColumn& column,
                             const Row& row) const {
     const GridStyle style = StyleOf(column, row);
-    const bool merges = Merges(column);
-    const bool joinsAbove = merges && !row.isFirst && IsSame(column, row.line, row.line - 1);
-    const bool joinsBelow = merges && IsSame(column, row.line, row.line + 1);
+    const bool joinsBelow = Merges(column) && IsSame(column, row.line, row.line + 1);
 
     painter.fillRect(rect, *style.backColor);
     if (!style.background.isNull())
         style.background.paint(&painter, rect);
     const bool isTypedIn = row.isCurrent && m_parts.cell.Box() && m_parts.cell.IsOpenIn(column);
-    if (!joinsAbove && !isTypedIn)
+    if (!isTypedIn && !JoinsAbove(column, row))
         PaintContent(painter, rect.adjusted(margin, 0, -margin - 1, -1), column, row, style);
 
     // The line is one physical pixel wide, whatever the scale of the screen is.
@@ -147,7 +147,7 @@ void CellPainter::PaintContent(QPainter& painter, QRect rect, const GridColumn& 
         return PaintTick(painter, rect, column, row.line, *style.backColor);
     const int textHeight = painter.fontMetrics().height();
     // In a low row, a single line is centred; in a high one it stays near the top.
-    const int top = std::max(0, (std::min(rect.height(), textHeight + 5) - textHeight) / 2);
+    const int top = std::max(0, (std::min(rect.height(), textHeight + lineSpace) - textHeight) / 2);
     if (!style.picture.isNull()) {
         const bool isAlone = style.pictureAt == GridStyle::PictureAt::PictureAlone;
         const QRect place(rect.left(), rect.top() + top, textHeight, textHeight);
@@ -165,7 +165,7 @@ void CellPainter::PaintContent(QPainter& painter, QRect rect, const GridColumn& 
     rect.setTop(rect.top() + top);
     const int anyLines = rect.height();
     DrawText(painter, rect, AlignmentOf(column), Text(column, row.line, row.onPaper),
-             column.WrapText() ? anyLines : 1);
+             column.WrapText() || row.onPaper ? anyLines : 1);
     painter.setFont(font);
 }
 
@@ -246,6 +246,20 @@ QString CellPainter::Text(const GridColumn& column, int line, bool onPaper) cons
     return text;
 }
 
+int CellPainter::HeightOnPaper(const GridColumn& column, const Row& row, int width,
+                               const QFont& font, QPaintDevice& paper) const {
+    const QFontMetrics metrics(font, &paper);
+    int lines = 1;
+    if (column.Items().GetPresentation() != ValueItems::CheckBox && !JoinsAbove(column, row)) {
+        const GridStyle style = StyleOf(column, row);
+        width -= 2 * margin + 1;
+        if (!style.picture.isNull())
+            width -= metrics.height() + margin;
+        lines = CountLines(Text(column, row.line, true), width, style.FontFrom(font), paper);
+    }
+    return lines * metrics.lineSpacing() + lineSpace;
+}
+
 bool CellPainter::ShowsWhole(const GridColumn& column, int line) const {
     const QRect rect = m_parts.view.CellRect(line, column).adjusted(margin, 0, -margin - 1, -1);
     const QFontMetrics metrics(column.Style().FontFrom(m_parts.grid.font()));
@@ -258,6 +272,10 @@ bool CellPainter::ShowsWhole(const GridColumn& column, int line) const {
 bool CellPainter::Merges(const GridColumn& column) const {
     return (column.Merge() && !column.SortImageName().isEmpty()) ||
            m_parts.columns.Grouped().contains(&column);
+}
+
+bool CellPainter::JoinsAbove(const GridColumn& column, const Row& row) const {
+    return !row.isFirst && Merges(column) && IsSame(column, row.line, row.line - 1);
 }
 
 bool CellPainter::MergesCells() const {

@@ -8,6 +8,7 @@
 #include <QVariant>
 
 class GridColumn;
+class QPaintDevice;
 class QPainter;
 struct GridParts;
 
@@ -36,6 +37,9 @@ public:
 
     /// Returns the text that the cell shows, after the host could change it.
     QString Text(const GridColumn& column, int line, bool onPaper = false) const;
+    /// Returns the height of a cell that shows its whole text on paper.
+    int HeightOnPaper(const GridColumn& column, const Row& row, int width, const QFont& font,
+                      QPaintDevice& paper) const;
     /// Returns whether the cell has room for its whole text.
     bool ShowsWhole(const GridColumn& column, int line) const;
     bool MergesCells() const;
@@ -51,6 +55,8 @@ public:
 private:
     GridStyle StyleOf(const GridColumn& column, const Row& row) const;
     bool Merges(const GridColumn& column) const;
+    /// Returns whether the cell belongs to the one above, which shows their text.
+    bool JoinsAbove(const GridColumn& column, const Row& row) const;
     bool IsSame(const GridColumn& column, int line, int neighbour) const;
     void PaintContent(QPainter& painter, QRect rect, const GridColumn& column, const Row& row,
                       const GridStyle& style) const;

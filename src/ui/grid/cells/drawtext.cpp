@@ -12,9 +12,9 @@ namespace {
 
 constexpr qsizetype mostLettersDrawn = 20'000;
 
-QStringList BreakText(const QPainter& painter, int width, QString text, int lines) {
+QStringList BreakText(const QFont& font, QPaintDevice* device, int width, QString text, int lines) {
     text.replace(u"\r\n"_s, u"\n"_s).replace(u'\r', u'\n').replace(u'\n', QChar::LineSeparator);
-    QTextLayout layout(text, painter.font(), painter.device());
+    QTextLayout layout(text, font, device);
     QTextOption option;
     option.setWrapMode(QTextOption::WordWrap);
     layout.setTextOption(option);
@@ -47,7 +47,8 @@ void DrawText(QPainter& painter, const QRect& rect, Qt::Alignment alignment, con
     const int height = metrics.lineSpacing();
     const int fitting = std::clamp(rect.height() / height, 1, std::max(lines, 1));
     const QStringList broken =
-        fitting == 1 ? QStringList(text) : BreakText(painter, rect.width(), text, fitting);
+        fitting == 1 ? QStringList(text)
+                     : BreakText(painter.font(), painter.device(), rect.width(), text, fitting);
     int top = rect.top();
     if (alignment & Qt::AlignVCenter)
         top += (rect.height() - int(broken.size()) * height) / 2;
@@ -58,4 +59,8 @@ void DrawText(QPainter& painter, const QRect& rect, Qt::Alignment alignment, con
             metrics.elidedText(WithoutBreaks(line), Qt::ElideRight, rect.width()));
         top += height;
     }
+}
+
+int CountLines(const QString& text, int width, const QFont& font, QPaintDevice& device) {
+    return int(BreakText(font, &device, width, text.left(mostLettersDrawn), 0).size());
 }

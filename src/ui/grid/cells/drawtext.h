@@ -3,9 +3,14 @@
 #include <QRect>
 #include <QString>
 
+class QFont;
+class QPaintDevice;
 class QPainter;
 
 /// Draws a text in at most `lines` lines, which are broken between words. Only whole lines are
 /// drawn, and a text that is too long ends in "…".
 void DrawText(QPainter& painter, const QRect& rect, Qt::Alignment alignment, const QString& text,
               int lines = 1);
+
+/// Returns how many lines `DrawText` needs for the whole text.
+int CountLines(const QString& text, int width, const QFont& font, QPaintDevice& device);

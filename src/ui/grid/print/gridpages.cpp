@@ -7,6 +7,7 @@
 #include "util/values/adotype.h"
 
 #include <QPainter>
+#include <QSet>
 
 #include <algorithm>
 #include <numeric>
@@ -33,14 +34,9 @@ QPalette PaperPalette() {
     return palette;
 }
 
-/// Returns the column by which a reader recognises a row: the first with texts, otherwise the first
-/// one.
-const GridColumn* NamingColumn(const QList<GridColumn*>& columns) {
-    const auto text = std::ranges::find_if(columns, [](const GridColumn* column) {
-        return Ado::IsText(GridColumns::TypeOf(*column));
-    });
-    return text != columns.end() ? *text : columns.value(0);
-}
+/// Widths and texts are judged by the first rows.
+constexpr size_t mostRowsJudged = 500;
+constexpr int cellMargin = 4;
 
 }  // namespace
 
@@ -48,63 +44,158 @@ GridPages::GridPages(GridParts& parts, const GridPrint& print, QPrinter& printer
     : m_parts(parts),
       m_print(print),
       m_printer(printer),
+      m_font(OnPaper(parts.grid.font())),
       m_scale(printer.logicalDpiX() / screenDots) {
     m_size = (QSizeF(printer.pageRect(QPrinter::DevicePixel).size()) / m_scale).toSize();
     m_edge = QFontMetrics(OnPaper(print.headerFont)).height() + 8;
     m_heading =
         parts.settings.columnHeaders ? parts.view.horizontalHeader()->sizeHint().height() : 0;
-    m_linesOnPage =
-        std::max(1, (m_size.height() - 2 * m_edge - m_heading) / parts.view.LineHeight());
     // The totals belong to all rows, so they are not printed when only the marked rows are.
     const bool hasTotals = parts.settings.columnFooters && !print.markedOnly;
     m_totalsHeight = hasTotals ? parts.frame.FooterHeight() : 0;
-    m_lines = FindLines();
-    m_columns = PartColumns();
+    FindRows();
+    PartColumns();
+    PartRows();
 }
 
-std::vector<int> GridPages::FindLines() const {
-    std::vector<int> lines(size_t(m_parts.model.Records()));
-    std::iota(lines.begin(), lines.end(), 0);
-    if (m_print.markedOnly) {
-        std::erase_if(
-            lines, [this](int line) { return !m_parts.marks.Has(m_parts.model.Bookmark(line)); });
+void GridPages::FindRows() {
+    for (int line = 0; line < m_parts.model.Records(); ++line) {
+        if (!m_print.markedOnly || m_parts.marks.Has(m_parts.model.Bookmark(line)))
+            m_rows.push_back({line});
     }
-    return lines;
+}
+
+/// Returns the first column of texts that differ from row to row, so a name rather than a town.
+const GridColumn* GridPages::NamingColumn(const QList<GridColumn*>& columns) const {
+    std::vector<std::pair<const GridColumn*, qsizetype>> candidates;
+    qsizetype most = 0;
+    for (const GridColumn* column : columns) {
+        const int type = GridColumns::TypeOf(*column);
+        if (!Ado::IsText(type) || type == Ado::LongVarChar || type == Ado::LongVarWChar)
+            continue;
+        QSet<QString> texts;
+        for (size_t i = 0; i < std::min(m_rows.size(), mostRowsJudged); ++i)
+            texts.insert(m_parts.painter.Text(*column, m_rows[i].line, true));
+        candidates.emplace_back(column, texts.size());
+        most = std::max(most, texts.size());
+    }
+    for (const auto& [column, texts] : candidates) {
+        if (texts * 2 >= most)
+            return column;
+    }
+    return columns.value(0);
 }
 
 int GridPages::WidthOf(const GridColumn& column) const {
-    return std::min(ToPixels(column.Width()), m_size.width());
+    return std::min(ToPixels(column.Width()), m_size.width() - m_numberWidth);
 }
 
-std::vector<GridPages::Columns> GridPages::PartColumns() const {
+void GridPages::PartColumns() {
     QList<GridColumn*> shown = m_parts.columns.OnScreen();
     erase_if(shown, [](const GridColumn* column) { return !column->Visible(); });
-    const GridColumn* naming = NamingColumn(shown);
-    std::vector<Columns> parts(1);
     int room = m_size.width();
+    const GridColumn* naming = nullptr;
+    if (std::accumulate(shown.begin(), shown.end(), 0, [this](int sum, const GridColumn* column) {
+            return sum + WidthOf(*column);
+        }) > room) {
+        const QString longest = QString::number(std::max<size_t>(m_rows.size(), 100));
+        m_numberWidth = QFontMetrics(m_font).horizontalAdvance(longest) + 2 * cellMargin + 1;
+        room -= m_numberWidth;
+        naming = NamingColumn(shown);
+    }
+    m_columns.resize(1);
     for (const GridColumn* column : shown) {
-        if (column == naming && parts.back().end() != std::ranges::find(parts.back(), naming))
+        const int width = WidthOf(*column);
+        const auto isNaming = [&](const PrintedColumn& printed) {
+            return printed.column == naming;
+        };
+        if (column == naming && std::ranges::any_of(m_columns.back(), isNaming))
             continue;
-        if (WidthOf(*column) > room) {
-            parts.emplace_back();
-            room = m_size.width();
-            if (column != naming && WidthOf(*naming) + WidthOf(*column) <= room) {
-                parts.back().push_back(naming);
+        if (width > room) {
+            m_columns.emplace_back();
+            room = m_size.width() - m_numberWidth;
+            if (column != naming && WidthOf(*naming) + width <= room) {
+                m_columns.back().push_back({naming, WidthOf(*naming)});
                 room -= WidthOf(*naming);
             }
         }
-        parts.back().push_back(column);
-        room -= WidthOf(*column);
+        m_columns.back().push_back({column, width});
+        room -= width;
     }
-    return parts;
+    for (Columns& columns : m_columns)
+        ShareSpareRoom(columns);
+}
+
+/// Widens the columns whose texts are cut, those that need least first.
+void GridPages::ShareSpareRoom(Columns& columns) const {
+    int spare = m_size.width() - m_numberWidth;
+    std::vector<std::pair<int, PrintedColumn*>> narrow;
+    for (PrintedColumn& printed : columns) {
+        spare -= printed.width;
+        if (const int lack = WidestText(*printed.column) - printed.width; lack > 0)
+            narrow.emplace_back(lack, &printed);
+    }
+    std::ranges::sort(narrow);
+    for (size_t i = 0; i < narrow.size(); ++i) {
+        const int more = std::min(narrow[i].first, spare / int(narrow.size() - i));
+        narrow[i].second->width += more;
+        spare -= more;
+    }
+}
+
+int GridPages::WidestText(const GridColumn& column) const {
+    if (column.Items().GetPresentation() == ValueItems::CheckBox)
+        return 0;
+    const QFontMetrics metrics(column.Style().FontFrom(m_font), &m_printer);
+    int widest = 0;
+    for (size_t i = 0; i < std::min(m_rows.size(), mostRowsJudged); ++i)
+        widest = std::max(
+            widest, metrics.horizontalAdvance(m_parts.painter.Text(column, m_rows[i].line, true)));
+    return widest + 2 * cellMargin;
+}
+
+CellPainter::Row GridPages::RowAt(size_t index, bool isFirst) const {
+    const int line = m_rows[index].line;
+    CellPainter::Row row = m_parts.painter.RowAt(line);
+    row.palette = PaperPalette();
+    row.isCurrent = row.isMarked = false;
+    row.onPaper = true;
+    // A merged cell ends where rows between two lines are left out.
+    row.isFirst = isFirst || m_rows[index - 1].line != line - 1;
+    return row;
+}
+
+int GridPages::HeightOf(size_t index, bool isFirst) const {
+    const CellPainter::Row row = RowAt(index, isFirst);
+    int height = m_parts.view.LineHeight();
+    for (const Columns& columns : m_columns) {
+        for (const auto& [column, width] : columns)
+            height = std::max(
+                height, m_parts.painter.HeightOnPaper(*column, row, width, m_font, m_printer));
+    }
+    return std::min(height, m_size.height() - 2 * m_edge - m_heading);
+}
+
+void GridPages::PartRows() {
+    const int room = m_size.height() - 2 * m_edge - m_heading;
+    int filled = 0;
+    m_firstRows = {0};
+    for (size_t i = 0; i < m_rows.size(); ++i) {
+        int height = HeightOf(i, i == m_firstRows.back());
+        if (filled > 0 && filled + height > room) {
+            m_firstRows.push_back(i);
+            filled = 0;
+            height = HeightOf(i, true);
+        }
+        m_rows[i].height = height;
+        filled += height;
+    }
+    if (filled > 0 && filled + m_totalsHeight > room)
+        m_firstRows.push_back(m_rows.size());
 }
 
 int GridPages::PageCount() const {
-    const int lineHeight = m_parts.view.LineHeight();
-    // Totals that don't fit under the last rows are printed on a page of their own.
-    const int lines = int(m_lines.size()) + (m_totalsHeight + lineHeight - 1) / lineHeight;
-    const int high = (lines + m_linesOnPage - 1) / m_linesOnPage;
-    return std::max(high, 1) * int(m_columns.size());
+    return int(m_firstRows.size() * m_columns.size());
 }
 
 bool GridPages::Paint() {
@@ -127,12 +218,12 @@ bool GridPages::Paint() {
 
 std::vector<PlacedCell> GridPages::Cells(const Columns& columns, int top, int height) const {
     std::vector<PlacedCell> cells;
-    int left = 0;
-    for (const GridColumn* column : columns) {
-        const bool fills = m_parts.settings.extendRightColumn && column == columns.back() &&
-                           column == m_columns.back().back();
-        const int width = fills ? m_size.width() - left : WidthOf(*column);
-        cells.push_back({*column, QRect(left, top, width, height)});
+    int left = m_numberWidth;
+    for (const PrintedColumn& printed : columns) {
+        const bool fills =
+            m_parts.settings.extendRightColumn && &printed == &m_columns.back().back();
+        const int width = fills ? m_size.width() - left : printed.width;
+        cells.push_back({*printed.column, QRect(left, top, width, height)});
         left += width;
     }
     return cells;
@@ -142,42 +233,63 @@ void GridPages::PaintPage(QPainter& painter, int page) const {
     PaintEdge(painter, m_print.header, m_print.headerFont, 0, page);
     PaintEdge(painter, m_print.footer, m_print.footerFont, m_size.height() - m_edge, page);
     const Columns& columns = m_columns[size_t(page) % m_columns.size()];
-    const size_t first = size_t(page) / m_columns.size() * size_t(m_linesOnPage);
-    const size_t last = std::min(first + size_t(m_linesOnPage), m_lines.size());
-    painter.setFont(OnPaper(m_parts.grid.font()));
+    const size_t high = size_t(page) / m_columns.size();
+    const bool isLast = high + 1 == m_firstRows.size();
+    painter.setFont(m_font);
     PaintHeadings(painter, Cells(columns, m_edge, m_heading));
-
-    int top = m_edge + m_heading;
-    for (size_t i = first; i < last; ++i) {
-        CellPainter::Row row = m_parts.painter.RowAt(m_lines[i]);
-        row.palette = PaperPalette();
-        row.isCurrent = row.isMarked = false;
-        row.onPaper = true;
-        // A merged cell ends where rows between two lines are left out.
-        row.isFirst = i == first || m_lines[i - 1] != m_lines[i] - 1;
-        for (const auto& [column, rect] : Cells(columns, top, m_parts.view.LineHeight()))
-            m_parts.painter.PaintCell(painter, rect, column, row);
-        top += m_parts.view.LineHeight();
-    }
-    if (m_totalsHeight > 0 && page >= PageCount() - int(m_columns.size())) {
+    int bottom = PaintRows(painter, columns, m_firstRows[high],
+                           isLast ? m_rows.size() : m_firstRows[high + 1]);
+    if (m_totalsHeight > 0 && isLast) {
         const QPalette palette = PaperPalette();
-        PaintTotals(painter, Cells(columns, top, m_totalsHeight), palette.color(QPalette::Button),
-                    palette);
-        top += m_totalsHeight;
+        PaintTotals(painter, Cells(columns, bottom, m_totalsHeight),
+                    palette.color(QPalette::Button), palette);
+        bottom += m_totalsHeight;
     }
     painter.setPen(QPen(CellPainter::LineColor(PaperPalette()), 0));
-    painter.drawLine(0, m_edge, 0, top - 1);
+    painter.drawLine(0, m_edge, 0, bottom - 1);
+}
+
+int GridPages::PaintRows(QPainter& painter, const Columns& columns, size_t first,
+                         size_t last) const {
+    int top = m_edge + m_heading;
+    for (size_t i = first; i < last; ++i) {
+        const int height = m_rows[i].height;
+        const CellPainter::Row row = RowAt(i, i == first);
+        for (const auto& [column, rect] : Cells(columns, top, height))
+            m_parts.painter.PaintCell(painter, rect, column, row);
+        PaintNumber(painter, QString::number(i + 1), top, height);
+        top += height;
+    }
+    return top;
+}
+
+/// Paints what stands left of the columns.
+void GridPages::PaintNumber(QPainter& painter, const QString& text, int top, int height) const {
+    if (m_numberWidth == 0)
+        return;
+    const QRect rect(0, top, m_numberWidth, height);
+    painter.setPen(QPen(CellPainter::LineColor(PaperPalette()), 0));
+    painter.drawLine(rect.topRight(), rect.bottomRight());
+    painter.drawLine(rect.bottomLeft(), rect.bottomRight());
+    painter.setPen(Qt::black);
+    // As beside it, a single line is centred, and a higher row begins with its text.
+    const int line = m_parts.view.LineHeight();
+    DrawText(painter,
+             {cellMargin, top, m_numberWidth - 2 * cellMargin, height < 2 * line ? height : line},
+             Qt::AlignRight | Qt::AlignVCenter, text);
 }
 
 void GridPages::PaintHeadings(QPainter& painter, const std::vector<PlacedCell>& cells) const {
     const QPalette palette = PaperPalette();
+    painter.fillRect(0, m_edge, m_numberWidth, m_heading, palette.color(QPalette::Button));
+    PaintNumber(painter, u"№"_s, m_edge, m_heading);
     for (const auto& [column, rect] : cells) {
         painter.fillRect(rect, palette.color(QPalette::Button));
         painter.setPen(QPen(CellPainter::LineColor(palette), 0));
         painter.drawRect(rect.adjusted(0, 0, -1, -1));
         painter.setPen(Qt::black);
-        DrawText(painter, rect.adjusted(4, 0, -4, 0), Qt::AlignVCenter, column.Caption(),
-                 m_parts.settings.headLines);
+        DrawText(painter, rect.adjusted(cellMargin, 0, -cellMargin, 0), Qt::AlignVCenter,
+                 column.Caption(), m_parts.settings.headLines);
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/grid/cells/cellpainter.h"
 #include "ui/grid/frame/gridfooter.h"
 #include "ui/grid/print/gridprint.h"
 
@@ -11,8 +12,9 @@ class GridColumn;
 class QPainter;
 struct GridParts;
 
-/// Prints the rows of a grid, followed by its totals. Columns that don't fit are printed on further
-/// sheets, each of which repeats the column by which a reader recognises the rows.
+/// Prints the rows of a grid, followed by its totals. Rows grow with their texts. Columns that
+/// don't fit are printed on further sheets. Then each sheet shows the numbers of the rows, and
+/// repeats the column that tells them apart.
 class GridPages {
 public:
     GridPages(GridParts& parts, const GridPrint& print, QPrinter& printer);
@@ -22,14 +24,30 @@ public:
     bool Paint();
 
 private:
-    using Columns = std::vector<const GridColumn*>;
+    struct PrintedRow {
+        int line;
+        int height = 0;
+    };
+    struct PrintedColumn {
+        const GridColumn* column;
+        int width;
+    };
+    using Columns = std::vector<PrintedColumn>;
 
-    std::vector<int> FindLines() const;
+    void FindRows();
+    const GridColumn* NamingColumn(const QList<GridColumn*>& columns) const;
     int WidthOf(const GridColumn& column) const;
-    std::vector<Columns> PartColumns() const;
+    void PartColumns();
+    void ShareSpareRoom(Columns& columns) const;
+    int WidestText(const GridColumn& column) const;
+    CellPainter::Row RowAt(size_t index, bool isFirst) const;
+    int HeightOf(size_t index, bool isFirst) const;
+    void PartRows();
     std::vector<PlacedCell> Cells(const Columns& columns, int top, int height) const;
     void PaintPage(QPainter& painter, int page) const;
+    int PaintRows(QPainter& painter, const Columns& columns, size_t first, size_t last) const;
     void PaintHeadings(QPainter& painter, const std::vector<PlacedCell>& cells) const;
+    void PaintNumber(QPainter& painter, const QString& text, int top, int height) const;
     void PaintEdge(QPainter& painter, const QString& text, const QFont& font, int top,
                    int page) const;
     int PageCount() const;
@@ -37,12 +55,16 @@ private:
     GridParts& m_parts;
     const GridPrint& m_print;
     QPrinter& m_printer;
+    QFont m_font;
     double m_scale;  ///< Printer dots for each pixel of the screen.
     QSize m_size;    ///< The size of a page in pixels.
     int m_edge;      ///< The height of header and footer.
     int m_heading;
-    int m_linesOnPage;
-    int m_totalsHeight;  ///< 0 when no totals are printed.
-    std::vector<int> m_lines;
+    int m_totalsHeight;     ///< 0 when no totals are printed.
+    int m_numberWidth = 0;  ///< 0 when all columns fit on one sheet.
+    std::vector<PrintedRow> m_rows;
+    /// The first row of each page. Totals that don't fit under the last rows have a page without
+    /// rows.
+    std::vector<size_t> m_firstRows;
     std::vector<Columns> m_columns;
 };
