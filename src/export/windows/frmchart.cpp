@@ -276,8 +276,9 @@ void frmChart::Print() {
     QPrinter printer(QPrinter::HighResolution);
     printer.setDocName(m_rows.Caption());
     if (ChoosePrinter(printer, this) && !PrintChart(m_chart, printer))
-        Messages::Installed().ShowMessage(u"Не удалось напечатать график."_s,
-                                          Messages::Icon::Critical);
+        Messages::Installed().ShowMessage(
+            u"Не удалось напечатать график. Проверьте, принимает ли принтер задания."_s,
+            Messages::Icon::Critical);
 }
 
 void frmChart::ExportChartToExel() {

@@ -2,6 +2,7 @@
 
 #include "export/writers/chartpainter.h"
 #include "formats/workbook/workbook.h"
+#include "ui/boxes/printdialog.h"
 
 #include <QPainter>
 #include <QPrinter>
@@ -29,7 +30,7 @@ bool PrintOnce(const ChartData& chart, QPrinter& printer) {
     painter.translate(0, top);
     painter.scale(scale, scale);
     PaintChart(painter, PaintedPlace, chart);
-    return painter.end() && printer.printerState() != QPrinter::Error;
+    return painter.end() && TookPages(printer);
 }
 
 SheetChart::Kind GetExcelChartType(const ChartData& chart) {

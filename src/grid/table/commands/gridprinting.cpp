@@ -35,8 +35,11 @@ GridPrint PagesOf(const MyGrid& grid) {
 
 void PrintGrid(MyGrid& grid) {
     Messages::Installed().ShowStatus(u"Печатаем..."_s);
-    grid.MainGrid().Print(PagesOf(grid));
+    const bool printed = grid.MainGrid().Print(PagesOf(grid));
+    // This also ends the hourglass.
     Messages::Installed().ShowStatus(u"Готово"_s);
+    if (!printed)
+        Messages::Installed().ShowStatus(u"Таблица не напечатана"_s);
 }
 
 void PreviewGrid(MyGrid& grid) {

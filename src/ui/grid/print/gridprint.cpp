@@ -26,6 +26,13 @@ void SetUp(QPrinter& printer, const GridPrint& print) {
     printer.setPageSize(QPageSize(QPageSize::A4));
     printer.setPageOrientation(print.orientation);
     printer.setPageMargins({points, points, points, points}, QPageLayout::Point);
+    printer.setDocName(print.header.section(u"\\t"_s, 0, 0));
+}
+
+void TellNotPrinted() {
+    Messages::Installed().ShowMessage(
+        u"Не удалось напечатать таблицу. Проверьте, принимает ли принтер задания."_s,
+        Messages::Icon::Critical);
 }
 
 class PreviewWindow : public AppWindow {
@@ -107,8 +114,17 @@ void PreviewWindow::AddButtons(QToolBar& toolbar) {
 }
 
 void PreviewWindow::Print() {
-    if (ChoosePrinter(m_printer, this))
+    const QPageLayout shown = m_printer.pageLayout();
+    const bool chosen = ChoosePrinter(m_printer, this);
+    // The dialog sets the printer's own paper, but the pages shall be those on screen.
+    m_printer.setPageLayout(shown);
+    if (chosen) {
         m_pages.print();
+        if (!TookPages(m_printer))
+            TellNotPrinted();
+    }
+    m_printer.setPrintRange(QPrinter::AllPages);
+    m_printer.setFromTo(0, 0);
 }
 
 void PreviewWindow::SetUpPage() {
@@ -132,11 +148,6 @@ bool PreviewWindow::KeyDown(QKeyEvent& event) {
     }
 }
 
-void TellNotPrinted() {
-    Messages::Installed().ShowMessage(u"Не удалось напечатать таблицу."_s,
-                                      Messages::Icon::Critical);
-}
-
 }  // namespace
 
 bool GridControl::Print(const GridPrint& print) {
@@ -144,7 +155,7 @@ bool GridControl::Print(const GridPrint& print) {
     SetUp(printer, print);
     if (!ChoosePrinter(printer, window()))
         return false;
-    const bool printed = GridPages(*d, print, printer).Paint();
+    const bool printed = GridPages(*d, print, printer).Paint() && TookPages(printer);
     if (!printed)
         TellNotPrinted();
     return printed;
