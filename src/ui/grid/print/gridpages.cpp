@@ -251,20 +251,22 @@ void GridPages::PaintPage(QPainter& painter, int page) const {
 
 int GridPages::PaintRows(QPainter& painter, const Columns& columns, size_t first,
                          size_t last) const {
+    const int oneLine = painter.fontMetrics().height() + 4;
     int top = m_edge + m_heading;
     for (size_t i = first; i < last; ++i) {
         const int height = m_rows[i].height;
         const CellPainter::Row row = RowAt(i, i == first);
         for (const auto& [column, rect] : Cells(columns, top, height))
             m_parts.painter.PaintCell(painter, rect, column, row);
-        PaintNumber(painter, QString::number(i + 1), top, height);
+        PaintNumber(painter, QString::number(i + 1), top, height, oneLine);
         top += height;
     }
     return top;
 }
 
-/// Paints what stands left of the columns.
-void GridPages::PaintNumber(QPainter& painter, const QString& text, int top, int height) const {
+/// Paints what stands left of the columns. The text is centred in the first `textHeight` pixels.
+void GridPages::PaintNumber(QPainter& painter, const QString& text, int top, int height,
+                            int textHeight) const {
     if (m_numberWidth == 0)
         return;
     const QRect rect(0, top, m_numberWidth, height);
@@ -272,17 +274,14 @@ void GridPages::PaintNumber(QPainter& painter, const QString& text, int top, int
     painter.drawLine(rect.topRight(), rect.bottomRight());
     painter.drawLine(rect.bottomLeft(), rect.bottomRight());
     painter.setPen(Qt::black);
-    // As beside it, a single line is centred, and a higher row begins with its text.
-    const int line = m_parts.view.LineHeight();
-    DrawText(painter,
-             {cellMargin, top, m_numberWidth - 2 * cellMargin, height < 2 * line ? height : line},
+    DrawText(painter, {cellMargin, top, m_numberWidth - 2 * cellMargin, textHeight},
              Qt::AlignRight | Qt::AlignVCenter, text);
 }
 
 void GridPages::PaintHeadings(QPainter& painter, const std::vector<PlacedCell>& cells) const {
     const QPalette palette = PaperPalette();
     painter.fillRect(0, m_edge, m_numberWidth, m_heading, palette.color(QPalette::Button));
-    PaintNumber(painter, u"№"_s, m_edge, m_heading);
+    PaintNumber(painter, u"№"_s, m_edge, m_heading, m_heading);
     for (const auto& [column, rect] : cells) {
         painter.fillRect(rect, palette.color(QPalette::Button));
         painter.setPen(QPen(CellPainter::LineColor(palette), 0));

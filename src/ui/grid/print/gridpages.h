@@ -47,7 +47,8 @@ private:
     void PaintPage(QPainter& painter, int page) const;
     int PaintRows(QPainter& painter, const Columns& columns, size_t first, size_t last) const;
     void PaintHeadings(QPainter& painter, const std::vector<PlacedCell>& cells) const;
-    void PaintNumber(QPainter& painter, const QString& text, int top, int height) const;
+    void PaintNumber(QPainter& painter, const QString& text, int top, int height,
+                     int textHeight) const;
     void PaintEdge(QPainter& painter, const QString& text, const QFont& font, int top,
                    int page) const;
     int PageCount() const;
