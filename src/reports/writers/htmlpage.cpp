@@ -7,6 +7,7 @@
 #include "util/values/clock.h"
 
 #include <algorithm>
+#include <numeric>
 
 using namespace Qt::StringLiterals;
 
@@ -25,6 +26,18 @@ std::vector<FilterRow> AppliedFilters(const ReportDefinition& report) {
         applied[i].op = markers[i].op;
     std::erase_if(applied, [](const FilterRow& row) { return row.value.trimmed().isEmpty(); });
     return applied;
+}
+
+/// Returns how the page is printed: rows stay whole, and a wide table gets a sheet that lies down.
+QString PrintStyle(const ReportTable& table) {
+    constexpr int lettersOnUprightSheet = 115;
+    const std::vector<int> letters = GetColumnLetters(table, table.columns);
+    const bool isWide = std::accumulate(letters.begin(), letters.end(), 0) > lettersOnUprightSheet;
+    return u"<style type=\"text/css\">\r\n"
+           u"     @page {size: A4 %1; margin: 12mm;}\r\n"
+           u"     tr {page-break-inside: avoid;}\r\n"
+           u"     @media screen {table.Group + table.Group tr.Header {display: none;}}\r\n"
+           u"</style>\r\n"_s.arg(isWide ? u"landscape"_s : u"portrait"_s);
 }
 
 }  // namespace
@@ -52,13 +65,14 @@ QString CreateChartHtmlPage(const ReportDefinition& report, const ReportTable& t
     QString page =
         u"<html>\r\n<head>\r\n<title>%1</title>\r\n"
         u"<meta http-equiv=\"Content-Type\" content=\"text/html; charset=windows-1251\" />\r\n"
-        u"%2</head>\r\n\r\n<body>\r\n<h1>%1</h1>\r\n"_s.arg(
-            EscapeHtml(report.title), report.styles.isEmpty() ? GetHtmlStyle() : report.styles);
+        u"%2%3</head>\r\n\r\n<body>\r\n<h1>%1</h1>\r\n"_s.arg(
+            EscapeHtml(report.title), PrintStyle(table),
+            report.styles.isEmpty() ? GetHtmlStyle() : report.styles);
     page += GetFiltersHtml(report);
     const QString charts = GetRecordChartsHtml(table);
     if (report.chartAtFirst)
         page += charts;
-    page += GetTableDataHtml(table, {.groupCount = report.groupCount});
+    page += GetTableDataHtml(table, {.groupCount = report.groupCount, .groupTables = true});
     page += GetRecordCountHtml(table);
     if (report.chartAtEnd)
         page += charts;

@@ -4,6 +4,9 @@
 #include "reports/writers/htmltext.h"
 #include "util/text/replace.h"
 
+#include <algorithm>
+#include <numeric>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -27,20 +30,24 @@ public:
     QString Write() {
         // Calculated before the progress is shown, while nobody can change the rows.
         const Footers totals = m_options.gridTotals ? m_table.rows.Totals() : Footers();
-        m_html = m_options.ownTable ? u"\r\n\r\n%1\r\n"_s.arg(HtmlTableTag) : u"\r\n"_s;
-        WriteColumnGroup();
-        if (m_options.headers)
-            WriteHeaders();
+        m_partsGroups = m_options.groupTables && m_table.groupColumn && !m_table.groups.empty();
+        m_html = u"\r\n"_s;
+        if (!m_partsGroups)
+            Open(nullptr);
         RunProgress progress(u"Обработка данных..."_s, m_table.rows.RowCount());
         qint64 done = 0;
         for (const ReportGroup& group : m_table.groups) {
-            if (m_table.groupColumn)
+            if (m_partsGroups)
+                Open(&group);
+            else if (m_table.groupColumn)
                 WriteGroupHeading(group);
             for (const qint64 row : group.rows) {
                 WriteRecord(row);
                 progress.Show(++done);
             }
             WriteSums(u"GroupFooter", group.subtotals);
+            if (m_partsGroups && &group != &m_table.groups.back())
+                m_html += u"</table>";
         }
         WriteSums(u"Footer", m_table.grandTotals);
         WriteGridTotals(totals);
@@ -50,12 +57,39 @@ public:
     }
 
 private:
+    /// Begins the table of one group, or of all rows.
+    void Open(const ReportGroup* group) {
+        if (m_options.ownTable) {
+            QString tag = HtmlTableTag.toString();
+            if (group)
+                tag.insert(tag.size() - 1, u" width=\"100%\" class=Group"_s);
+            m_html += u"\r\n"_s + tag + u"\r\n"_s;
+        }
+        WriteColumnGroup();
+        if (!m_options.headers && !group)
+            return;
+        m_html += u"<thead>\r\n";
+        if (m_options.headers)
+            WriteHeaders();
+        if (group)
+            WriteGroupHeading(*group);
+        m_html += u"</thead>\r\n";
+    }
+
     void WriteColumnGroup() {
+        // The tables of the groups get the same widths, so that their columns stand in line.
+        if (m_partsGroups && m_widths.empty()) {
+            m_widths = GetColumnLetters(m_table, m_columns);
+            const int sum = std::accumulate(m_widths.begin(), m_widths.end(), 0);
+            for (int& width : m_widths)
+                width = width * 100 / sum;
+        }
         m_html += u"<colgroup>\r\n";
-        int number = 0;
-        for (const SourceColumn& column : m_columns)
-            m_html += u"     <col%1 class=\"Column%2\" />\r\n"_s.arg(AlignmentOf(column),
-                                                                     QString::number(++number));
+        for (size_t i = 0; i < m_columns.size(); ++i) {
+            const QString width = m_partsGroups ? u" width=\"%1%\""_s.arg(m_widths[i]) : QString();
+            m_html += u"     <col%1%2 class=\"Column%3\" />\r\n"_s.arg(
+                AlignmentOf(m_columns[i]), width, QString::number(i + 1));
+        }
         m_html += u"</colgroup>\r\n\r\n";
     }
 
@@ -131,6 +165,8 @@ private:
     std::vector<SourceColumn> m_columns;
     /// A group field that is not shown keeps a first column, which only has its caption.
     bool m_hasBlankColumn = false;
+    bool m_partsGroups = false;
+    std::vector<int> m_widths;  ///< In percent.
     QString m_html;
 };
 
@@ -138,6 +174,23 @@ private:
 
 QString GetTableDataHtml(const ReportTable& table, const HtmlTableOptions& options) {
     return HtmlTableWriter(table, options).Write();
+}
+
+std::vector<int> GetColumnLetters(const ReportTable& table,
+                                  const std::vector<SourceColumn>& columns) {
+    constexpr qint64 mostRowsJudged = 300;
+    constexpr qsizetype longestLine = 30;
+    std::vector<int> letters;
+    for (const SourceColumn& column : columns) {
+        qsizetype most = 3;
+        for (const QString& word : column.caption.split(u' '))
+            most = std::max(most, word.size());
+        for (qint64 row = 0; row < std::min(table.rows.RowCount(), mostRowsJudged); ++row)
+            most = std::max(
+                most, std::min(column.Text(table.rows.Value(row, column)).size(), longestLine));
+        letters.push_back(int(most) + 2);
+    }
+    return letters;
 }
 
 bool EndsInsideHtmlTable(QStringView html) {

@@ -54,7 +54,7 @@ TEST_F(ReportRun, APageHasGroupsChartsAndSumsOfTheShownNumbers) {
     report.filters = {{.field = u"ID"_s, .op = u"<"_s, .value = u"9"_s}};
     ExpectInPage({
         u"<th>Пациент</th> <th>Сумма</th> <th>Notes</th>"_s,
-        uR"(<td colspan=3 style="text-align: left">Анна (2)</td> </tr> <tr> <td></td>)"_s,
+        uR"(<td colspan=3 style="text-align: left">Анна (2)</td> </tr> </thead> <tr> <td></td>)"_s,
         uR"(<tr class=GroupFooter> <td>&nbsp;</td> <td align="right">1 234 577,89</td>)"_s,
         uR"(<tr class=Footer> <td>&nbsp;</td> <td align="right">1 234 727,89</td>)"_s,
         u"<td align=center>&nbsp;&lt;&nbsp;</td>"_s,
@@ -64,8 +64,20 @@ TEST_F(ReportRun, APageHasGroupsChartsAndSumsOfTheShownNumbers) {
     });
 
     report.filters[0].value = u"0"_s;
-    ExpectInPage({uR"(</tr> <tr class=Footer> <td>&nbsp;</td> <td align="right">0,00</td>)"_s,
-                  u"Всего записей: 0"_s});
+    ExpectInPage(
+        {uR"(</tr> </thead> <tr class=Footer> <td>&nbsp;</td> <td align="right">0,00</td>)"_s,
+         u"Всего записей: 0"_s});
+}
+
+TEST_F(ReportRun, EveryPrintedSheetTellsItsColumnsAndGroup) {
+    const QString page = Page();
+    EXPECT_GT(page.count(u"<thead>"_s), 1);
+    EXPECT_EQ(page.count(u"<thead>"_s), page.count(u"</tr> <tr class=GroupHeader>"_s));
+    EXPECT_TRUE(page.contains(u"A4 portrait"));
+
+    db.Con().Execute(u"UPDATE tblVisits SET Notes = '%1'"_s.arg(u"Жалоб нет. "_s.repeated(5)));
+    report = ReportOn(u"SELECT Notes, Notes AS A, Notes AS B, Notes AS C FROM tblVisits"_s);
+    ExpectInPage({u"A4 landscape"_s});
 }
 
 TEST_F(ReportRun, APageListsOnlyTheFiltersThatWereApplied) {
