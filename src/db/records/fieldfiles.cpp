@@ -27,9 +27,9 @@ void RequireNotOpen(const QString& path) {
         throw FileError(u"\"%1\" содержит открытую базу данных"_s.arg(path));
 }
 
-/// Returns the paths that the field holds in these rows.
-QSet<QString> PathsIn(const RowSet& rows, const QString& field) {
-    QSet<QString> paths;
+/// Returns the paths that the field holds in these rows, each as often as it occurs.
+QStringList PathsIn(const RowSet& rows, const QString& field) {
+    QStringList paths;
     // A typed query may show paths in a column of its own.
     if (!FieldExistsInTable(rows.table, field))
         return paths;
@@ -44,7 +44,9 @@ QSet<QString> ProtectedPaths(const QString& table, const QString& field) {
     if (changeable.condition.isEmpty())
         return {};
     // NOT would miss the records for which the condition is null.
-    return PathsIn({table, u"IIF(%1, 0, 1) = 1"_s.arg(changeable.condition)}, field);
+    const QStringList paths =
+        PathsIn({table, u"IIF(%1, 0, 1) = 1"_s.arg(changeable.condition)}, field);
+    return {paths.cbegin(), paths.cend()};
 }
 
 QString NameOf(const QString& path) {
@@ -74,9 +76,12 @@ void FieldFiles::SetTargetFolder(const QString& folder) {
         names += NameOf(file.path);
     }
     // A file in the folder that another record names must not be replaced either.
+    m_uses.clear();
     for (const QString& path : PathsIn({m_table}, m_field)) {
-        if (names.contains(NameOf(path)))
-            sources += FindDataFile(path);
+        if (!names.contains(NameOf(path)))
+            continue;
+        sources += FindDataFile(path);
+        ++m_uses[sources.last()];
     }
     m_transfer.emplace(folder, sources);
     m_folder = folder;
@@ -132,6 +137,11 @@ FieldFiles::Outcome FieldFiles::Move(const NamedFile& file) {
     }
     RequireNoDatabase(source);
     StoreReference(file, m_transfer->Copy(source));
+    if (--m_uses[source] > 0) {
+        m_originalsKept += source;
+        return Outcome::Done;
+    }
+    m_originalsKept -= source;
     m_transfer->RemoveOriginal(source);
     return Outcome::Done;
 }

@@ -3,6 +3,7 @@
 #include "db/records/followup.h"
 #include "util/files/filetransfer.h"
 
+#include <QHash>
 #include <QSet>
 #include <QString>
 #include <QVariant>
@@ -44,8 +45,11 @@ public:
 
     Outcome Copy(const NamedFile& file);
     Outcome CopyFolder(const NamedFile& folder) const;
-    /// The original goes last, so a failure leaves a spare copy at worst.
+    /// The original goes last, so a failure leaves a spare copy at worst. It stays while other
+    /// records name it in this field.
     Outcome Move(const NamedFile& file);
+    /// Returns how many originals have stayed for other records.
+    qsizetype OriginalsKept() const { return m_originalsKept.size(); }
     /// The reference stays when the deletion fails.
     Outcome Delete(const NamedFile& file, bool isFolder = false);
 
@@ -61,6 +65,9 @@ private:
     const std::vector<NamedFile> m_files;
     QString m_folder;
     std::optional<FileTransfer> m_transfer;
+    /// How many records name each file of the run.
+    QHash<QString, int> m_uses;
+    QSet<QString> m_originalsKept;
     /// Read when the first file is to be moved or deleted.
     std::optional<QSet<QString>> m_protectedPaths;
     FollowUp m_followUp;

@@ -125,6 +125,19 @@ TEST_F(ManyRecords, AFileOfARecordOutsideTheRunIsNotReplaced) {
     EXPECT_EQ(ReadTextFile(Reference(2)), u"a/scan.jpg");
 }
 
+TEST_F(ManyRecords, AMovedFileStaysForTheOtherRecordsThatNameIt) {
+    const std::vector<NamedFile> files = Scans({u"a/1.jpg"_s, u"a/1.jpg"_s}).Files();
+    for (const NamedFile& file : files) {
+        FieldFiles run(u"tblVisits"_s, u"Notes"_s, {file});
+        run.SetTargetFolder(At(u"to"_s));
+        EXPECT_EQ(run.Move(file), Outcome::Done);
+        const bool isFirst = file.key == 1;
+        EXPECT_EQ(run.OriginalsKept(), isFirst);
+        EXPECT_EQ(QFile::exists(At(u"a/1.jpg"_s)), isFirst);
+        EXPECT_EQ(ReadTextFile(Reference(1)) + ReadTextFile(Reference(2)), u"a/1.jpga/1.jpg");
+    }
+}
+
 TEST_F(ManyRecords, AFileThatAProtectedRecordNamesTooStays) {
     FieldFiles scans =
         Scans({u"a/1.jpg"_s, u"a/1.jpg"_s, u"a/2.jpg"_s, u"a/2.jpg"_s, u"a/3.jpg"_s});

@@ -175,9 +175,15 @@ void FileRun::Transfer() {
         return Report(
             Noun(u"Файл скопирован.", u"Папка скопирована."),
             u"Копирование файлов завершено. Всего было откопировано файлов: %1"_s.arg(m_done));
-    Report(u"Файл перемещен. Путь к файлу был изменен."_s,
-           u"Перемещение файлов завершено. Всего было перемещено файлов: %1"_s.arg(m_done) +
-               (m_done > 0 ? u"\nСсылки были изменены."_s : QString()));
+    const qsizetype kept = m_files.OriginalsKept();
+    Report(
+        u"Файл перемещен. Путь к файлу был изменен."_s +
+            (kept > 0 ? u" Прежний файл остался: на него ссылаются другие записи."_s : QString()),
+        u"Перемещение файлов завершено. Всего было перемещено файлов: %1"_s.arg(m_done) +
+            (m_done > 0 ? u"\nСсылки были изменены."_s : QString()) +
+            (kept > 0 ? u"\nОстались и на прежнем месте, потому что на них ссылаются другие "
+                        u"записи: %1"_s.arg(kept)
+                      : QString()));
 }
 
 bool FileRun::ConfirmDeletion() const {
@@ -222,7 +228,7 @@ void FileRun::Report(const QString& notice, QString summary, const QString& titl
     if (m_isSingle && m_skipped > 0)
         return messages.ShowNotice(ChangeRefusal().Text(), 2);
     if (m_isSingle && m_done + m_missing > 0)
-        return messages.ShowNotice(notice, 2);
+        return messages.ShowNotice(notice, notice.size() > 60 ? 5 : 2);
     if (m_isSingle)
         return;
     if (m_skipped > 0)
