@@ -22,11 +22,14 @@ QString SettingOf(const QString& table) {
     return u"%1.%2.Documents"_s.arg(CDb::Instance().UserID()).arg(table);
 }
 
+QString PathOf(const PacketDocument& document) {
+    return WithEndingOfTemplate(FullDocumentPath(document.file), document.templateName);
+}
+
 /// Returns the file to link: the one that was written, or an empty text after a failure or when the
 /// user kept the old one.
-QString MakeOne(const PacketDocument& document, const SourceRecord& record) {
-    const QString file =
-        WithEndingOfTemplate(FullDocumentPath(document.file), document.templateName);
+QString MakeOne(const PacketDocument& document, const SourceRecord& record, const QString& file,
+                bool replaces) {
     const std::optional<DocumentKind> kind = KindOfTemplate(document.templateName);
     if (!kind) {
         TellUnknownKind(document.templateName);
@@ -36,13 +39,15 @@ QString MakeOne(const PacketDocument& document, const SourceRecord& record) {
     if (file.startsWith(GetDocumentsFolder()))
         QDir().mkdir(GetDocumentsFolder());
     const bool isHtml = kind == DocumentKind::Html;
-    return MakeOrKeepDocument(record, {.table = record.DbTable(),
-                                       .kind = *kind,
-                                       .templateName = document.templateName,
-                                       .output = file,
-                                       .openAfter = document.openAfter,
-                                       .subTableHeaders = isHtml,
-                                       .subTableFooters = isHtml});
+    return MakeOrKeepDocument(record,
+                              {.table = record.DbTable(),
+                               .kind = *kind,
+                               .templateName = document.templateName,
+                               .output = file,
+                               .openAfter = document.openAfter,
+                               .subTableHeaders = isHtml,
+                               .subTableFooters = isHtml},
+                              replaces);
 }
 
 }  // namespace
@@ -111,12 +116,23 @@ std::optional<DocumentsPacket::NameProblem> DocumentsPacket::NameFiles(const Sou
 }
 
 bool DocumentsPacket::Make(const SourceRecord& record) const {
-    bool stored = false;
+    RunFileNames names;
+    QStringList files;
+    QStringList written;
     for (const PacketDocument& document : documents) {
-        if (!document.turnOn || document.file.trimmed().isEmpty())
+        const bool isMade = document.turnOn && !document.file.trimmed().isEmpty();
+        const bool isWritten = isMade && KindOfTemplate(document.templateName);
+        files += isWritten ? names.Take(PathOf(document)) : isMade ? PathOf(document) : QString();
+        if (isWritten)
+            written += files.last();
+    }
+    const bool replaces = AgreesToReplace(written);
+    bool stored = false;
+    for (size_t i = 0; i < documents.size(); ++i) {
+        if (files[i].isEmpty())
             continue;
-        if (const QString file = MakeOne(document, record); !file.isEmpty())
-            stored |= SavePacketFileName(file, document.saveFileNameInField, record);
+        if (const QString file = MakeOne(documents[i], record, files[i], replaces); !file.isEmpty())
+            stored |= SavePacketFileName(file, documents[i].saveFileNameInField, record);
     }
     return stored;
 }

@@ -37,7 +37,8 @@ struct DocumentsPacket {
     /// file, which may be another patient's. Returns the first of those that is turned on.
     std::optional<NameProblem> NameFiles(const SourceRecord& record);
 
-    /// Makes the documents that are turned on. A failure is told, and the next document follows.
+    /// Makes the documents that are turned on, and asks once whether they may replace older ones. A
+    /// failure is told, and the next document follows.
     /// Returns whether a file's name was stored in the database.
     bool Make(const SourceRecord& record) const;
 };

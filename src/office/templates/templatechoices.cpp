@@ -12,6 +12,8 @@
 #include "util/messages.h"
 #include "util/text/numbers.h"
 
+#include <QFileInfo>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -114,11 +116,14 @@ QString MakeDocumentByTemplate(const SourceRecord& record, const TemplateChoices
     return made;
 }
 
-QString MakeOrKeepDocument(const SourceRecord& record, const TemplateChoices& choices) {
+QString MakeOrKeepDocument(const SourceRecord& record, const TemplateChoices& choices,
+                           bool replaces) {
     std::optional<OutputFile> file;
     std::ignore = RunDocumentJob(u"MakeOrKeepDocument"_s, [&] {
-        file = OutputFile::Ask(choices.output);
-        if (!file && choices.openAfter)
+        const OutputFile wanted = OutputFile::Own(choices.output);
+        if (replaces || !QFileInfo::exists(choices.output))
+            file = wanted;
+        else if (choices.openAfter)
             OpenDocument(choices.output);
     });
     return file ? MakeDocumentByTemplate(record, choices, *file) : QString();
@@ -156,12 +161,14 @@ void MakeDocumentAtOnce(const SourceRecord& record, const QString& templateName,
         BuildFileNameByFormula(formula, GetDocumentsFolder(), record, extension, TellFault::InBox),
         templateName);
     const bool hasFullTables = kind != DocumentKind::Excel;
-    MakeOrKeepDocument(
-        record,
-        {.table = record.DbTable(),
-         .kind = *kind,
-         .templateName = templateName,
-         .output = namedBy == NamedBy::Formula ? path : WithNameOfTemplate(path, templateName),
-         .subTableHeaders = hasFullTables,
-         .subTableFooters = hasFullTables});
+    const QString output =
+        namedBy == NamedBy::Formula ? path : WithNameOfTemplate(path, templateName);
+    MakeOrKeepDocument(record,
+                       {.table = record.DbTable(),
+                        .kind = *kind,
+                        .templateName = templateName,
+                        .output = output,
+                        .subTableHeaders = hasFullTables,
+                        .subTableFooters = hasFullTables},
+                       AgreesToReplace({output}));
 }

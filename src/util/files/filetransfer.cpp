@@ -40,16 +40,6 @@ QSet<QString> NamesTaken(const QString& source, const QString& target) {
     return names;
 }
 
-/// Returns false for a database, a folder and a protected file.
-bool MayBeReplaced(const QString& path) {
-    try {
-        OutputFile::Own(path);
-        return true;
-    } catch (const FileError&) {
-        return false;
-    }
-}
-
 void CopyWithDate(const QString& source, const QString& target) {
     CopyFileContents(source, OutputFile::Own(target));
     if (QFile copy(target); copy.open(QIODevice::ReadOnly))

@@ -6,8 +6,6 @@
 #include <QDirIterator>
 #include <QFileInfo>
 
-#include <algorithm>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -25,6 +23,31 @@ void RequireReplaceable(const QString& path) {
         throw FileError(u"Файл \"%1\" защищён от записи."_s.arg(path));
 }
 
+/// Returns the paths that a run must leave out, and tells the user why.
+QStringList TellRefused(const QStringList& paths) {
+    QStringList refused;
+    QStringList reasons;
+    for (const QString& path : paths) {
+        try {
+            RequireReplaceable(path);
+        } catch (const FileError& error) {
+            refused += path;
+            reasons += error.Text();
+        }
+    }
+    if (refused.isEmpty())
+        return refused;
+    constexpr qsizetype maxShown = 5;
+    const qsizetype hidden = reasons.size() - maxShown;
+    QString text = reasons.first(qMin(reasons.size(), maxShown)).join(u'\n');
+    if (hidden > 0)
+        text += u"\nТаких файлов ещё %1."_s.arg(hidden);
+    text += refused.size() == paths.size() ? u"\n\nНи один документ не создан."_s
+                                           : u"\n\nОстальные документы создаются как обычно."_s;
+    Messages::Installed().ShowMessage(text, Messages::Icon::Warning);
+    return refused;
+}
+
 bool IsTaken(const QString& path) {
     const QFileInfo file(path);
     return file.exists() || file.isSymLink();
@@ -33,16 +56,18 @@ bool IsTaken(const QString& path) {
 }  // namespace
 
 std::optional<OutputFile> OutputFile::Ask(const QString& path) {
-    return Ask(QStringList{path}).front();
+    RequireReplaceable(path);
+    return AgreesToReplace({path}) ? std::optional(OutputFile(path)) : std::nullopt;
 }
 
 std::vector<std::optional<OutputFile>> OutputFile::Ask(const QStringList& paths) {
-    std::ranges::for_each(paths, RequireReplaceable);
+    const QStringList refused = TellRefused(paths);
     const bool replaces = AgreesToReplace(paths);
     std::vector<std::optional<OutputFile>> files;
-    for (const QString& path : paths)
-        files.push_back(replaces || !QFileInfo::exists(path) ? std::optional(OutputFile(path))
-                                                             : std::nullopt);
+    for (const QString& path : paths) {
+        const bool isWritten = !refused.contains(path) && (replaces || !QFileInfo::exists(path));
+        files.push_back(isWritten ? std::optional(OutputFile(path)) : std::nullopt);
+    }
     return files;
 }
 
@@ -64,8 +89,18 @@ QString FreePath(const QString& path) {
     return free;
 }
 
+bool MayBeReplaced(const QString& path) {
+    try {
+        RequireReplaceable(path);
+        return true;
+    } catch (const FileError&) {
+        return false;
+    }
+}
+
 bool AgreesToReplace(QStringList paths) {
-    paths.removeIf([](const QString& path) { return !QFileInfo::exists(path); });
+    paths.removeIf(
+        [](const QString& path) { return !QFileInfo::exists(path) || !MayBeReplaced(path); });
     paths.removeDuplicates();
     if (paths.isEmpty())
         return true;

@@ -17,7 +17,8 @@ class OutputFile {
 public:
     /// Asks the user before a file is replaced. Returns nothing when he keeps it.
     static std::optional<OutputFile> Ask(const QString& path);
-    /// Asks one question for all files of a run, and returns nothing for those that he keeps.
+    /// Asks one question for all files of a run, and returns nothing for those that he keeps. Does
+    /// not throw for a file that may not be replaced, but tells the user and returns nothing.
     static std::vector<std::optional<OutputFile>> Ask(const QStringList& paths);
     /// Replaces nothing, but takes a free name, such as "Счёт (2).docx".
     static OutputFile FreeName(const QString& path);
@@ -37,8 +38,12 @@ private:
 /// "Счёт (2).docx", "Счёт (3).docx" and so on.
 QString FreePath(const QString& path);
 
+/// Returns false for a database, a folder and a protected file.
+bool MayBeReplaced(const QString& path);
+
 /// Asks one question about the existing ones of these files, with "Нет" preselected. Returns true
-/// when the user agrees to replace them or none exists.
+/// when the user agrees to replace them or none exists. Files that may not be replaced don't count:
+/// `OutputFile::Own` refuses them.
 bool AgreesToReplace(QStringList paths);
 
 /// Throws `FileError` when the path leads to a database or to a folder that holds one. Call it

@@ -189,6 +189,23 @@ TEST_F(ExistingFiles, AreOpenedByTheButtonThatWouldHaveReplacedThem) {
     EXPECT_EQ(StateOf(file), "Диагноз дописан врачом");
 }
 
+TEST_F(ExistingFiles, OfAPacketAreAskedAboutOnce) {
+    // The last two have the same name.
+    SaveRegSetting(u"1.qdfMain.Documents"_s,
+                   u"1|Письмо.docx||[Name]|0|\r1|Письмо.docx||'a'|0|\r1|Письмо.docx||'a'|0|"_s);
+    for (const QString& name : {u"Вера.docx"_s, u"a.docx"_s})
+        Write(GetDocumentsFolder() + name, "Диагноз дописан врачом");
+    for (const bool answer : {false, true}) {
+        told.questions.clear();
+        told.answer = answer;
+        OpenGridWindow(u"DocumentsPacket"_s, {grid, grid.MainGrid()});
+        Click("cmdOK");
+        EXPECT_EQ(told.questions.size(), 1);
+        EXPECT_EQ(StateOf(GetDocumentsFolder() + u"a.docx"_s) == "Диагноз дописан врачом", !answer);
+        EXPECT_TRUE(QFile::exists(GetDocumentsFolder() + u"a (2).docx"_s));
+    }
+}
+
 TEST_F(ExistingFiles, AreNotSharedByTwoButtons) {
     Write(folder.filePath(u"Справка.docx"_s), WordTemplate(u"<p>{City '?'City}</p>"_s));
     Set(u"1.qdfMain.ToolbarFullString"_s,

@@ -204,6 +204,14 @@ TEST_F(Files, ARunAsksOneQuestionAndKeepsWhatTheUserKeeps) {
         messages.boxes,
         QStringList(u"Файл \"%1\" и ещё 1 уже существуют! Заместить их?"_s.arg(Path("1.docx"))));
     EXPECT_TRUE(!files[0] && files[1] && !files[2]);
+    // One that may not be replaced does not stop the others.
+    messages.boxes.clear();
+    messages.answer = true;
+    ASSERT_TRUE(QDir().mkdir(Path("4.docx")));
+    const auto others = OutputFile::Ask({Path("4.docx"), Path("1.docx")});
+    EXPECT_TRUE(!others[0] && others[1]);
+    EXPECT_EQ(messages.boxes.size(), 2);
+    EXPECT_TRUE(messages.boxes[0].contains(Path("4.docx")));
     Write("1 (2).docx");
     EXPECT_EQ(OutputFile::FreeName(Path("1.docx")).Path(), Path("1 (3).docx"));
 }
