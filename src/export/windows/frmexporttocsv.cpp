@@ -176,9 +176,10 @@ void frmExportToCsv::EditFormula() {
         rows ? InputFileNameFormula(*rows, GetRegSetting(key), extension) : QString();
     if (formula.isEmpty())
         return;
-    Messages::Installed().ShowNotice(
-        SaveRegSetting(key, formula) ? u"Формула сохранена"_s : u"Не удалось сохранить формулу"_s,
-        2);
+    if (SaveRegSetting(key, formula))
+        TellFormulaStored();
+    else
+        Messages::Installed().ShowNotice(u"Не удалось сохранить формулу"_s, 2);
 }
 
 bool frmExportToCsv::CheckFile(const QString& file) {

@@ -81,3 +81,8 @@ QString InputDocumentCaptionFormula(const RowSource& rows, const QString& propos
             .trimmed();
     return IfValid(answer.contains(formulaSigns) ? answer : QuoteValue(answer, u'\'', true), rows);
 }
+
+void TellFormulaStored() {
+    Messages::Installed().ShowNotice(
+        u"Формула сохранена. Она подействует, когда вы снова откроете это окно."_s, 5);
+}

@@ -18,3 +18,5 @@ QString InputFileNameFormula(const RowSource& rows, const QString& proposed,
                              const QString& extension);
 /// A plain text is taken as a formula that gives this text.
 QString InputDocumentCaptionFormula(const RowSource& rows, const QString& proposed);
+/// Tells that such a formula is stored. An open dialog goes on with the old one.
+void TellFormulaStored();

@@ -51,10 +51,6 @@ ListBox* MakeList(const char* name, const QString& tip) {
     return list;
 }
 
-void TellFormulaStored() {
-    Messages::Installed().ShowNotice(u"Формула сохранена"_s, 2);
-}
-
 }  // namespace
 
 void frmExportTable::FormOpen(MyGrid& grid, DocumentKind kind) {

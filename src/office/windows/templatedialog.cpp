@@ -83,7 +83,7 @@ void TemplateDialog::EditFormula(QLineEdit* outputBox) {
     const QString formula = InputFileNameFormula(
         *rows, stored.isEmpty() ? m_choices.fileFormula : stored, KindExtension(m_choices.kind));
     if (!formula.isEmpty() && m_choices.StoreFormula(formula))
-        Messages::Installed().ShowNotice(u"Формула сохранена"_s, 2);
+        TellFormulaStored();
 }
 
 void TemplateDialog::Unloading() {
