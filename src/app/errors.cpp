@@ -7,6 +7,7 @@
 #include "db/schema/indexes.h"
 #include "ui/windows/busyinput.h"
 #include "ui/windows/loadedwindows.h"
+#include "util/files/fileerror.h"
 #include "util/product.h"
 #include "util/text/parts.h"
 
@@ -105,7 +106,8 @@ void ShowErrorMessage(const QString& place, const std::exception& exception,
             Messages::Installed().ShowMessage(
                 error.description + u"\n\nПовторите действие через несколько секунд."_s,
                 Messages::Icon::Warning);
-        else if (error.kind == DbError::Kind::Stopped)
+        else if (error.kind == DbError::Kind::Stopped || dynamic_cast<const FileError*>(&exception))
+            // Nor is a full disk, a missing right or a database in the way.
             Messages::Installed().ShowMessage(error.description, Messages::Icon::Warning);
         else
             TellFailure(text + CommandOf(error), error, report.suffix);

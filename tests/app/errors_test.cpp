@@ -2,6 +2,7 @@
 
 #include "data/dberror.h"
 #include "shell.h"
+#include "util/files/fileerror.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -39,6 +40,11 @@ TEST_F(Errors, AreToldQuietlyInTheStatusLine) {
 
     ShowErrorMessage(u"Save"_s, std::runtime_error("Нет связи"), {.suffix = u"Проверьте сеть!"_s});
     EXPECT_TRUE(told.boxes.value(0).endsWith(u". Проверьте сеть!"));
+}
+
+TEST_F(Errors, OfFilesAreToldAsWhatTheUserCanChange) {
+    ShowErrorMessage(u"Save"_s, FileError(u"Файл защищён от записи."_s));
+    EXPECT_EQ(told.boxes, QStringList(u"Файл защищён от записи."_s));
 }
 
 TEST_F(Errors, NeverShowPasswords) {

@@ -1,11 +1,17 @@
 #include "db/records/followup.h"
 
 #include "data/dberror.h"
+#include "db/currenterror.h"
 #include "db/records/history.h"
 #include "db/records/lookupadditions.h"
+#include "db/records/saverecord.h"
 #include "db/settings/tablesettings.h"
+#include "util/files/fileerror.h"
 #include "util/files/operations.h"
 #include "util/messages.h"
+#include "util/values/value.h"
+
+#include <tuple>
 
 using namespace Qt::StringLiterals;
 
@@ -16,15 +22,38 @@ void Unite(QStringList& texts, const QStringList& others) {
     texts.removeDuplicates();
 }
 
-std::vector<TriggerRun::Rename> ChangedLinks(const RecordChange& change,
-                                             const TableSettings& settings) {
-    std::vector<TriggerRun::Rename> links;
+std::vector<FollowUp::ChangedLink> ChangedLinks(const RecordChange& change,
+                                                const TableSettings& settings) {
+    std::vector<FollowUp::ChangedLink> links;
     for (const RecordChange::FieldChange& each : change.fields) {
         if (!change.isNew && CDb::Instance().GetLinkButton(change.table, each.field,
                                                            &settings.All()) == int(LinkKind::File))
-            links.push_back({each.oldValue.toString(), each.newValue.toString()});
+            links.push_back({change.table, change.key, each.field, each.oldValue.toString(),
+                             each.newValue.toString()});
     }
     return links;
+}
+
+/// Without a key the record can't be found, and the new path stays.
+bool TakeBack(const FollowUp::ChangedLink& link) {
+    return Values::HasValue(link.key) && Step([&] {
+               std::ignore = WriteRecord(link.table, link.key, {{link.field, link.oldPath}});
+           });
+}
+
+/// Returns whether the link got its old path back.
+bool RenameFileOf(const FollowUp::ChangedLink& link) {
+    try {
+        RenameStoredFile(LinkKind::File, link.newPath, link.oldPath, true);
+        return false;
+    } catch (const FileError& error) {
+        const bool isBack = TakeBack(link);
+        Messages::Installed().ShowMessage(
+            error.Text() + (isBack ? u"\n\nСсылка на него в записи осталась прежней."_s
+                                   : u"\n\nИсправьте ссылку на него в записи."_s),
+            Messages::Icon::Warning);
+        return isBack;
+    }
 }
 
 }  // namespace
@@ -74,7 +103,8 @@ bool FinishFollowUp(const FollowUp& followUp) {
     if (!followUp.failures.isEmpty())
         Messages::Installed().ShowMessage(
             u"Запись сохранена.\n\n"_s + followUp.failures.join(u"\n\n"), Messages::Icon::Warning);
-    for (const TriggerRun::Rename& link : followUp.changedLinks)
-        RenameStoredFile(LinkKind::File, link.newPath, link.oldPath, true);
-    return FinishTriggers(followUp.triggers);
+    bool isTakenBack = false;
+    for (const FollowUp::ChangedLink& link : followUp.changedLinks)
+        isTakenBack |= RenameFileOf(link);
+    return FinishTriggers(followUp.triggers) || isTakenBack;
 }

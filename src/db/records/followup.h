@@ -9,8 +9,15 @@ class TableSettings;
 /// commit. Drop it when the transaction fails.
 struct FollowUp {
     TriggerRun triggers;
+    struct ChangedLink {
+        QString table;
+        QVariant key;
+        QString field;
+        QString oldPath;
+        QString newPath;
+    };
     /// The file links that got another path. The user is asked whether the files should follow.
-    std::vector<TriggerRun::Rename> changedLinks;
+    std::vector<ChangedLink> changedLinks;
     /// A value was added to a field's own list, so the table's settings must be read again.
     bool listsChanged = false;
     /// The proposed numbers that a colleague had used before the record was saved, each with its
@@ -33,6 +40,7 @@ FollowUp RunFollowUp(const RecordChange& change, const TableSettings& settings);
 /// `FinishFollowUp` does so too, but whoever then reads the rows again covers it by his own status.
 bool TellRenewedNumbers(const FollowUp& followUp);
 
-/// Renames and opens files and shows what failed. Call it after the commit. Returns true when
-/// triggers have run, so that rows on screen may be out of date.
+/// Renames and opens files and shows what failed. Call it after the commit. A link whose file can't
+/// be renamed gets its old path back. Returns true when that has happened or triggers have run, so
+/// that rows on screen may be out of date.
 bool FinishFollowUp(const FollowUp& followUp);

@@ -13,6 +13,7 @@
 #include "sql/text/clauses.h"
 #include "sql/text/sqlname.h"
 #include "sql/text/sqltext.h"
+#include "util/files/fileerror.h"
 #include "util/files/operations.h"
 #include "util/files/paths.h"
 #include "util/messages.h"
@@ -170,8 +171,13 @@ TriggerRun RunTriggers(const RecordChange& change) {
 }
 
 bool FinishTriggers(const TriggerRun& run) {
-    for (const TriggerRun::Rename& rename : run.renames)
-        RenameStoredFile(LinkKind::File, rename.newPath, rename.oldPath, false);
+    for (const TriggerRun::Rename& rename : run.renames) {
+        try {
+            RenameStoredFile(LinkKind::File, rename.newPath, rename.oldPath, false);
+        } catch (const FileError& error) {
+            Messages::Installed().ShowMessage(error.Text(), Messages::Icon::Warning);
+        }
+    }
     for (const QString& path : run.filesToOpen)
         Host::Installed().OpenFileInShell(path, u"Триггеры"_s);
     if (run.failure) {

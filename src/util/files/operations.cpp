@@ -12,6 +12,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QScopeGuard>
 #include <QStringDecoder>
 
 #include <algorithm>
@@ -220,24 +221,18 @@ bool RenameStoredFile(LinkKind kind, const QString& newPath, const QString& oldP
 
     Messages& messages = Messages::Installed();
     messages.ShowStatus(u"Проверяем существование файла "_s + oldPath);
+    const auto idle = qScopeGuard([&] { messages.ShowStatus(u"Готово"_s); });
     const QString from = FindDataFile(oldPath);
     const QString to = CombinePath(GetFolderOfPath(from), GetFileNameOfPath(newPath, true));
+    if (from.isEmpty() || QFileInfo::exists(to))
+        return false;
+    RequireNoDatabase(from);
     const QString question = u"Переименовать файл в файловой системе с \"%1\" на \"%2\"?"_s;
-    bool renamed = false;
-    try {
-        if (!from.isEmpty() && !QFileInfo::exists(to)) {
-            RequireNoDatabase(from);
-            if (!ask || messages.AskYesNo(question.arg(oldPath, newPath))) {
-                messages.ShowStatus(u"Переименование файла..."_s);
-                RenameFile(from, OutputFile::FreeName(to));
-                renamed = true;
-            }
-        }
-    } catch (const FileError& error) {
-        messages.ShowErrorMessage(u"RenameStoredFile"_s, error);
-    }
-    messages.ShowStatus(u"Готово"_s);
-    return renamed;
+    if (ask && !messages.AskYesNo(question.arg(oldPath, newPath)))
+        return false;
+    messages.ShowStatus(u"Переименование файла..."_s);
+    RenameFile(from, OutputFile::FreeName(to));
+    return true;
 }
 
 QString ReadTextFile(const QString& path) {

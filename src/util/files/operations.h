@@ -63,7 +63,7 @@ bool CopyFileSafe(const QString& source, const QString& target, const CopyTexts&
 
 /// Renames the file after the user has changed its path in a field of file links. It does so only
 /// when just the name differs, not the folder, and no file has the new name. Returns whether the
-/// file was renamed.
+/// file was renamed. Throws `FileError` when that fails or the file is a database.
 bool RenameStoredFile(LinkKind kind, const QString& newPath, const QString& oldPath, bool ask);
 
 /// Reads UTF-8, or code page 1251 when the bytes are no valid UTF-8. Throws `FileError`.

@@ -357,3 +357,12 @@ TEST_F(Saves, OpenAndRenameFilesWhenTheyAreDone) {
     EXPECT_TRUE(QFile::exists(folder.filePath(u"Яна.doc"_s)));
     EXPECT_EQ(shell.opened.size(), 1);
 }
+
+TEST_F(Saves, KeepALinkWhoseFileCannotBeRenamed) {
+    db.StoreSetting(u"tblMain.LinkButtons"_s, u"Notes=1"_s);
+    ASSERT_TRUE(Save({{u"Notes"_s, path}}));
+    told.boxes.clear();
+    EXPECT_TRUE(Save({{u"Notes"_s, path + u'x'}}));
+    EXPECT_EQ(Value(u"SELECT Notes FROM tblMain WHERE ID = 1"_s), path);
+    EXPECT_TRUE(told.boxes.value(0).contains(u"принадлежит базе данных")) << "the reason";
+}
