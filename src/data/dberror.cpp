@@ -18,7 +18,7 @@ constexpr KindRow kinds[] = {
     {"mismatch", 0x80040E07},  {"tooLong", 0x80040E07},    {"required", 0x80040E2F},
     {"readOnly", 0x80040E09},  {"reentrance", 0x80040E53}, {"rowGone", 0x80040E23},
     {"fileInUse", 70},         {"denied", 0x80040E09},     {"stopped", 0x80004005},
-    {"other", 0x80004005},
+    {"damaged", 0x80004005},   {"other", 0x80004005},
 };
 static_assert(std::size(kinds) == size_t(DbError::Kind::Other) + 1);
 

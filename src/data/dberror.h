@@ -24,6 +24,7 @@ public:
         FileInUse,
         Denied,
         Stopped,
+        Damaged,
         Other,
     };
 

@@ -393,10 +393,9 @@ void DbFile::RequireOurs(const QString& path) {
         case Kind::Unknown:
             throw Failure(u"Файл \"%1\" не является базой данных этой программы."_s, path);
         case Kind::Damaged:
-            throw Failure(
-                u"Файл базы данных \"%1\" повреждён. Восстановите его из резервной "
-                u"копии."_s,
-                path);
+            throw DbError(DbError::Kind::Damaged,
+                          u"Файл базы данных \"%1\" повреждён. Восстановите его из резервной "
+                          u"копии."_s.arg(path));
     }
 }
 
@@ -408,7 +407,7 @@ bool DbFile::IsDamaged(const QString& path) {
         Database database(path, Database::Access::ReadOnly);
         return !IsSound(database);
     } catch (const DbError& error) {
-        return error.kind() == DbError::Kind::Other;
+        return error.kind() == DbError::Kind::Damaged || error.kind() == DbError::Kind::Other;
     }
 }
 

@@ -56,9 +56,6 @@ QByteArray FileName(const QString& path) {
 
 QString OwnText(int primaryCode) {
     switch (primaryCode) {
-        case SQLITE_NOTADB:
-        case SQLITE_CORRUPT:
-            return u"Файл базы данных повреждён. Восстановите его из резервной копии."_s;
         case SQLITE_FULL:
             return u"На диске не хватает места, данные не записаны."_s;
         case SQLITE_IOERR:
@@ -251,6 +248,10 @@ DbError Database::Error(int code) {
             return DbError::Stopped();
         case SQLITE_TOOBIG:
             return DbError::TooComplex();
+        case SQLITE_NOTADB:
+        case SQLITE_CORRUPT:
+            return {DbError::Kind::Damaged,
+                    u"Файл базы данных повреждён. Восстановите его из резервной копии."_s};
         default:
             if (TellsLimit(message))
                 return DbError::TooComplex();

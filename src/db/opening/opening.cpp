@@ -146,7 +146,9 @@ void CDb::OpenFile(const Opening& opening, int& step) {
     try {
         open();
     } catch (const DbError& error) {
-        if (error.kind() != DbError::Kind::Other || !DbFile::IsDamaged(file))
+        const bool mayBeDamaged =
+            error.kind() == DbError::Kind::Damaged || error.kind() == DbError::Kind::Other;
+        if (!mayBeDamaged || !DbFile::IsDamaged(file))
             throw;
         if (step > 1)
             CloseConnection();

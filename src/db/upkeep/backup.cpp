@@ -12,6 +12,7 @@
 #include "db/upkeep/folders.h"
 #include "db/upkeep/serverbackup.h"
 #include "db/upkeep/versions.h"
+#include "db/users/rights.h"
 #include "util/files/operations.h"
 #include "util/files/paths.h"
 #include "util/messages.h"
@@ -55,6 +56,22 @@ QString AskTarget(const QString& proposed, const QString& database) {
     return {};
 }
 
+bool AskToRestore(const QString& problem) {
+    return Messages::Installed().AskYesNo(
+        u"%1\n\nВосстановить базу данных из резервной копии сейчас?"_s.arg(problem), restoreTitle);
+}
+
+/// Offers a restore to those who may do it.
+void TellDamage(const QString& damage, const QString& database, const QString& folder,
+                const BackupOptions& options) {
+    if (options.endApp && options.mayRestore)
+        OfferRestore(database, damage, folder);
+    else if (!options.showDialog || !IsAdministrator())
+        Messages::Installed().ShowMessage(damage, Messages::Icon::Critical);
+    else if (AskToRestore(damage))
+        RestoreBackup();
+}
+
 /// Returns the path of the copy, or an empty text when none was made.
 QString BackUpFile(const QString& database, QString target, const BackupOptions& options) {
     if (!target.isEmpty())
@@ -70,18 +87,27 @@ QString BackUpFile(const QString& database, QString target, const BackupOptions&
     const CopyTexts texts = {.statusText = u"Резервное копирование..."_s,
                              .doneText = u"Резервная копия создана"_s,
                              .endApp = options.endApp};
+    QString damage;
     const auto copy = [&](const QString& from, const QString& to) {
-        // Not the program's own connection: when it ends, that is closed already.
-        Connection connection;
-        connection.Open(from);
-        DbFile::BackUp(connection, to, options.showDialog);
+        try {
+            // Not the program's own connection: when it ends, that is closed already.
+            Connection connection;
+            connection.Open(from);
+            DbFile::BackUp(connection, to, options.showDialog);
+        } catch (const DbError& error) {
+            if (error.kind() != DbError::Kind::Damaged)
+                throw;
+            damage = error.Text();
+        }
+        return damage.isEmpty();
     };
     const bool copied = !target.isEmpty() && CopyFileSafe(database, target, texts, copy);
+    if (!damage.isEmpty())
+        TellDamage(damage, database, GetFolderOfPath(target), options);
     return copied ? target : QString();
 }
 
-QString ChooseBackup(const QString& database) {
-    const QString folder = GetBackupFolder();
+QString ChooseBackup(const QString& database, const QString& folder) {
     return Host::Installed().ChooseFileToOpen(
         {.title = restoreTitle,
          .fileName = NewestBackup(folder, database),
@@ -103,8 +129,8 @@ bool Try(const std::function<void()>& work) {
 
 /// Returns a backup that the user has chosen and that can take the place of the database, or an
 /// empty text.
-QString BackupToRestore(const QString& database) {
-    QString backup = ChooseBackup(database);
+QString BackupToRestore(const QString& database, const QString& folder) {
+    QString backup = ChooseBackup(database, folder);
     const auto check = [&] {
         if (DbFile::KindOf(backup) == DbFile::Kind::RealJet)
             backup = ConvertOldDatabase(backup);
@@ -138,24 +164,25 @@ void TellRestored(const QString& text) {
     Messages::Installed().ShowMessage(text, Messages::Icon::Information, restoreTitle);
 }
 
-void RestoreFile(CDb& db) {
+/// Returns false when no backup was chosen.
+bool RestoreFile(CDb& db) {
     const QString path = db.DbName();
-    const QString backup = BackupToRestore(path);
+    const QString backup = BackupToRestore(path, GetBackupFolder());
     if (backup.isEmpty())
-        return;
+        return false;
     Messages& messages = Messages::Installed();
     const CDb::User user = db.SignedIn();
     messages.ShowStatus(u"Закрываем базу данных..."_s, 0.8);
     db.CloseConnection();
-    messages.ShowStatus(u"Переименовываем файл текущей БД в \"%1\""_s.arg(
-                            QFileInfo(FreePath(path + u".bak"_s)).fileName()),
-                        3);
-    messages.ShowStatus(u"Копируем \"%1\" в \"%2\""_s.arg(backup, path), 4);
+    // Nothing waits here: a session that ended meanwhile would leave the old database in place, and
+    // nobody would learn of it.
+    messages.ShowStatus(u"Копируем \"%1\" в \"%2\""_s.arg(backup, path));
     const QString restored = PutInPlace(backup, path);
     messages.ShowStatus(u"Открываем базу данных..."_s, 1);
     db.ConnectToDb({.path = path, .user = user});
     if (!restored.isEmpty())
         TellRestored(restored);
+    return true;
 }
 
 }  // namespace
@@ -190,18 +217,27 @@ void RestoreBackup() {
         !Host::Installed().CommitAllGrids() || !HasExclusiveUse(u"данной операции"_s, restoreTitle))
         return;
 
-    if (db.Con().IsOnServer())
+    const bool isOnServer = db.Con().IsOnServer();
+    if (isOnServer)
         RestoreOnServer(restoreTitle);
-    else
-        RestoreFile(db);
+    const bool isChosen = isOnServer || RestoreFile(db);
     messages.ShowStatus(u"Готово"_s);
+    if (!isChosen)
+        messages.ShowNotice(u"Копия не восстановлена, база данных осталась прежней."_s, 4);
 }
 
-bool OfferRestore(const QString& database, const QString& problem) {
-    const QString question = u"%1\n\nВосстановить базу данных из резервной копии сейчас?"_s;
-    if (!Messages::Installed().AskYesNo(question.arg(problem), restoreTitle))
+bool OfferRestore(const QString& database, const QString& problem, const QString& folder) {
+    // At the end of the program, both the compaction and the backup meet the damage.
+    static QString declinedAtEnd;
+    const bool isEnding = Host::Installed().IsShuttingDown();
+    if (isEnding && declinedAtEnd == database)
         return false;
-    const QString backup = BackupToRestore(database);
+    if (!AskToRestore(problem)) {
+        declinedAtEnd = isEnding ? database : QString();
+        return false;
+    }
+    CDb::Instance().CloseConnection();
+    const QString backup = BackupToRestore(database, folder.isEmpty() ? GetBackupFolder() : folder);
     const QString restored = backup.isEmpty() ? QString() : PutInPlace(backup, database);
     if (!restored.isEmpty())
         TellRestored(restored);

@@ -16,6 +16,9 @@ struct BackupOptions {
     bool showDialog = false;
     /// Skips all pauses, because the program is ending.
     bool endApp = false;
+    /// The user may put an older backup in place when the end of the program meets a damaged
+    /// database.
+    bool mayRestore = true;
     /// By default `MaxFilesSetting`.
     std::optional<int> maxFiles = {};
 };
@@ -29,6 +32,7 @@ bool DoBackup(const BackupOptions& options = {});
 /// until the administrator deletes it. After a failure, which is reported, the old database is
 /// reopened. For a server see serverbackup.h.
 void RestoreBackup();
-/// Reports a database that can't be opened because it is damaged, and offers to put a backup in its
-/// place. Returns whether that was done.
-bool OfferRestore(const QString& database, const QString& problem);
+/// Reports that a database is damaged, and offers to put a backup from the folder in its place.
+/// Returns whether that was done. Then the database is closed. An empty folder stands for
+/// `GetBackupFolder`, which is unknown when the database can't be opened.
+bool OfferRestore(const QString& database, const QString& problem, const QString& folder = {});

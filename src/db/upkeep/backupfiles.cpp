@@ -167,7 +167,7 @@ QString QuestionBeforeRestore(const QString& backup, const QString& database) {
         case BackupOrigin::OtherDatabase:
             return text +
                    u"Это другая база данных, а не \"%1\". Всё равно заместить ею \"%1\"?"_s.arg(
-                       name);
+                       database);
         case BackupOrigin::Unknown:
             break;
     }

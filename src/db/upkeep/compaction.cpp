@@ -11,8 +11,11 @@
 #include "db/records/recorddeletion.h"
 #include "db/tables/tables.h"
 #include "db/upkeep/administratoronly.h"
+#include "db/upkeep/backup.h"
 #include "db/upkeep/emptying.h"
+#include "db/upkeep/folders.h"
 #include "db/upkeep/serverkeys.h"
+#include "db/users/rights.h"
 #include "util/files/operations.h"
 #include "util/messages.h"
 #include "util/text/numbers.h"
@@ -72,13 +75,16 @@ QStringList CountersToKeep() {
                    [] { return EmptyTablesWithHeldKeys(); });
 }
 
-bool Compact(const QString& path, const QStringList& keptCounters) {
+/// `backups` is the folder from which the user may restore a damaged database, or empty.
+bool Compact(const QString& path, const QStringList& keptCounters, const QString& backups) {
     try {
         DbFile::Compact(path, keptCounters);
         return true;
     } catch (const DbError& error) {
         if (error.kind() == DbError::Kind::FileInUse)
             TellInUse();
+        else if (error.kind() == DbError::Kind::Damaged && !backups.isEmpty())
+            OfferRestore(path, error.Text(), backups);
         else
             Messages::Installed().ShowErrorMessage(u"CDb.CompactDb line 12"_s, error);
         return false;
@@ -126,9 +132,10 @@ bool CompactDb(const CompactOptions& options) {
     const qint64 sizeBefore = GetFileSize(path, SizeUnit::Kb);
     Step([&] { db.StoreOwnSetting(u"LastCompact"_s, Values::Now().toString(u"yyyy-MM-dd")); });
     const QStringList keptCounters = CountersToKeep();
+    const QString backups = IsAdministrator() ? GetBackupFolder() : QString();
     db.CloseConnection();
 
-    const bool compacted = Compact(path, keptCounters);
+    const bool compacted = Compact(path, keptCounters, backups);
     if (compacted)
         db.SetCompactNeeded(false);
     if (options.reconnect)

@@ -51,6 +51,7 @@ std::optional<DueBackup> PlanBackup() {
     return DueBackup{.options = {.database = CDb::Instance().DbName(),
                                  .target = GetBackupFileName(),
                                  .endApp = true,
+                                 .mayRestore = IsAdministrator(),
                                  .maxFiles = MaxFilesSetting()},
                      .asksFirst = IsOn(u"ConfirmBackup"_s)};
 }

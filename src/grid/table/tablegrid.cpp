@@ -1,5 +1,6 @@
 #include "grid/table/tablegrid.h"
 
+#include "db/upkeep/backup.h"
 #include "db/users/rights.h"
 #include "grid/columns/columnstate.h"
 #include "grid/columns/fieldcolumns.h"
@@ -33,6 +34,9 @@ TableGrid::TableGrid(const char* gridName, const char* problemName)
         AfterColUpdate(column);
         SaveAtOnce();
     };
+    // Queued, since the restore closes this grid.
+    QObject::connect(
+        m_problem, &QLabel::linkActivated, qApp, [] { RestoreBackup(); }, Qt::QueuedConnection);
     // Shorter than the pause in which a locked database refuses at once, so that nobody has to
     // wait.
     m_readAgain.setInterval(2s);
@@ -89,7 +93,9 @@ void TableGrid::SetRights() {
 }
 
 void TableGrid::ShowReadError(const DbError& error) {
-    m_problem->ShowProblem(u"Не удаётся прочитать таблицу: "_s + error.Text());
+    const bool isDamaged = error.kind() == DbError::Kind::Damaged;
+    m_problem->ShowProblem(u"Не удаётся прочитать таблицу: "_s + error.Text(),
+                           isDamaged ? u"Восстановить..."_s : QString());
     if (error.kind() == DbError::Kind::Locked)
         m_readAgain.start();
 }

@@ -195,11 +195,10 @@ bool CopyFileSafe(const QString& source, const QString& target, const CopyTexts&
     if (!MakeTargetFolder(GetFolderOfPath(to), texts))
         return false;
     try {
-        if (copy)
-            copy(from, to);
-        else if (const std::optional<OutputFile> file = OutputFile::Ask(to))
+        const std::optional<OutputFile> file = copy ? std::nullopt : OutputFile::Ask(to);
+        if (file)
             CopyFileContents(from, *file);
-        else
+        else if (!copy || !copy(from, to))
             return false;
     } catch (const std::exception& error) {
         messages.ShowErrorMessage(u"CopyFileSafe"_s, error);

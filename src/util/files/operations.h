@@ -52,7 +52,8 @@ struct CopyTexts {
     /// The icon of the message that the target folder is missing.
     Messages::Icon icon = Messages::Icon::Warning;
 };
-using CopyWork = std::function<void(const QString& source, const QString& target)>;
+/// Returns false after a failure that the caller reports himself.
+using CopyWork = std::function<bool(const QString& source, const QString& target)>;
 
 /// Copies a file, and asks before it replaces another. Creates the target folder if its parent
 /// exists. On failure it shows the user a message, leaves the old target as it was and returns

@@ -275,6 +275,33 @@ TEST_F(Backup, TakesThePlaceOfADatabaseThatIsTooDamagedToOpen) {
     EXPECT_EQ(QFileInfo(path + u".bak"_s).size(), size / 2);
 }
 
+TEST_F(Backup, IsOfferedOnceAtTheEndWhenItFindsTheDatabaseDamaged) {
+    const QString good = folder.filePath(u"Backups/good.mdb"_s);
+    ASSERT_TRUE(DoBackup({.target = good}));
+    host.chosenFile = good;
+    host.shuttingDown = true;
+    const auto endWithDamage = [&] {
+        db.CloseConnection();
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::ReadWrite));
+        // All but the page with the list of tables.
+        file.seek(4096);
+        file.write(QByteArray(int(file.size()) - 4096, 'x'));
+        file.close();
+        EXPECT_FALSE(DoBackup({.database = path, .target = good, .endApp = true}));
+    };
+    messages.answer = true;
+    endWithDamage();
+    EXPECT_EQ(CityIn(path), u"Ржев");
+    messages.answer = false;
+    endWithDamage();
+    const qsizetype asked = messages.questions.size();
+    EXPECT_FALSE(DoBackup({.database = path, .target = good, .endApp = true}));
+    EXPECT_EQ(messages.questions.size(), asked);
+    EXPECT_EQ(messages.errors, QStringList());
+    EXPECT_EQ(CityIn(good), u"Ржев");
+}
+
 TEST_F(Backup, ThatIsNoneLeavesTheDatabaseOpen) {
     ASSERT_TRUE(DoBackup());
     Put(u"cut.mdb"_s, QByteArray(5000, 'x'), 0);
