@@ -36,6 +36,9 @@ QPalette PaperPalette() {
 
 /// Widths and texts are judged by the first rows.
 constexpr size_t mostRowsJudged = 500;
+/// Measuring reads every row before the first page is painted. In longer lists, the texts of a row
+/// are cut as on the screen.
+constexpr size_t mostRowsMeasured = 10'000;
 constexpr int cellMargin = 4;
 
 }  // namespace
@@ -166,6 +169,8 @@ CellPainter::Row GridPages::RowAt(size_t index, bool isFirst) const {
 }
 
 int GridPages::HeightOf(size_t index, bool isFirst) const {
+    if (m_rows.size() > mostRowsMeasured)
+        return m_parts.view.LineHeight();
     const CellPainter::Row row = RowAt(index, isFirst);
     int height = m_parts.view.LineHeight();
     for (const Columns& columns : m_columns) {
