@@ -8,10 +8,12 @@
 #include "grid/table/mygrid.h"
 #include "sql/fieldtypes.h"
 #include "ui/controls/find.h"
+#include "ui/controls/problemtip.h"
 #include "ui/controls/value.h"
 #include "ui/grid/gridcontrol.h"
 #include "util/values/value.h"
 
+#include <QLineEdit>
 #include <QPlainTextEdit>
 
 #include <algorithm>
@@ -30,6 +32,10 @@ void WriteInto(QWidget& control, const QString& value, const QString& delimiter)
     const bool adds = !text.isEmpty() && !delimiter.isEmpty() && AddsToText(control) &&
                       !IsCalcField(DataField(control));
     SetControlValue(&control, adds ? text + delimiter + value : value);
+    // The choice stands for the text from now on, even if the user had typed the same.
+    if (auto* line = qobject_cast<QLineEdit*>(&control))
+        line->setModified(false);
+    ProblemTip::Remove(*control.window());
     SetFocusSafe(&control, {.selectAll = true});
 }
 

@@ -26,10 +26,13 @@ ProblemTip::ProblemTip(QWidget& field, const QString& problem)
 }
 
 void ProblemTip::Show(QWidget& field, const QString& problem) {
-    for (QLabel* shown : field.window()->findChildren<QLabel*>(u"lblProblem"_s))
-        delete shown;
+    Remove(*field.window());
     new ProblemTip(field, problem);
     QApplication::beep();
+}
+
+void ProblemTip::Remove(const QWidget& window) {
+    qDeleteAll(window.findChildren<QLabel*>(u"lblProblem"_s));
 }
 
 void ProblemTip::Place() {

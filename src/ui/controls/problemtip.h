@@ -9,6 +9,8 @@ class ProblemTip : public QLabel {
 public:
     /// Replaces the one that is shown.
     static void Show(QWidget& field, const QString& problem);
+    /// Removes the one that is shown in this window.
+    static void Remove(const QWidget& window);
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;

@@ -182,6 +182,17 @@ TEST_F(Card, ATypedTownIsTheOneInTheListOfTowns) {
         EXPECT_EQ(Box("City").CheckValue(), !isRefused) << "saving judges as leaving does";
         TakeProblem();
     }
+    user.Click(Editor("City"));
+    user.Keys(u"Ctrl+A 'р' Tab"_s);
+    QCoreApplication::processEvents();
+    RunProgram({[&] { user.Click(Button("City")); },
+                [&] {
+                    auto* list = qobject_cast<frmTable*>(QApplication::activeModalWidget());
+                    ASSERT_TRUE(list);
+                    user.DoubleClick(CellOf(list->Grid().MainGrid(), 1, u"Town"_s));
+                }});
+    EXPECT_EQ(TakeProblem(), QString()) << "a choice answers the refusal";
+    EXPECT_TRUE(Box("City").CheckValue());
 }
 
 TEST_F(Card, AListOnlyDropDownJudgesTheWholeTextWhenItIsLeft) {

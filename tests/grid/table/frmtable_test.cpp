@@ -79,6 +79,10 @@ TEST_F(TableWindows, GiveWhatIsChosen) {
     const auto choose = [] { Grid().Choose(); };
     EXPECT_EQ(Choose({[] { GoToRow(2); }, choose}), u"Анна");
     EXPECT_EQ(box.text(), u"Анна");
+    box.setModified(true);
+    Choose({[] { GoToRow(2); }, choose});
+    EXPECT_FALSE(box.isModified()) << "the same name, but now it is a certain record";
+    form.keys.removeLast();
 
     box.setCursorPosition(4);
     Choose({[] { GoToRow(3); }, choose});

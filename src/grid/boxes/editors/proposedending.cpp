@@ -20,11 +20,13 @@ void ProposedEnding::Propose(const QString& typed, const QString& listed) {
     m_typed = typed;
     m_whole = typed + listed.sliced(typed.size());
     m_line.setText(m_whole);
+    m_line.setModified(true);
     m_line.setSelection(int(m_whole.size()), int(typed.size() - m_whole.size()));
 }
 
 bool ProposedEnding::IsOpen() const {
-    return !m_whole.isEmpty() && m_line.text() == m_whole;
+    // A text that was chosen from a list is not modified.
+    return !m_whole.isEmpty() && m_line.isModified() && m_line.text() == m_whole;
 }
 
 QString ProposedEnding::OwnText() const {
