@@ -210,6 +210,8 @@ void LookupList::FormatText(GridColumn&, QString& text, const QVariant&, bool) {
 // What the user does in it.
 
 void LookupList::ListShown(GridDropDown&) {
+    if (shown)
+        shown();
     if (m_read && m_read->isCut)
         Messages::Installed().ShowNotice(
             u"В списке первые %1 записей. Начните вводить значение, чтобы найти остальные"_s.arg(

@@ -15,6 +15,9 @@ public:
     /// Called when a row was chosen; the cell already holds its value.
     std::function<void(GridColumn& cell)> chosen;
 
+    /// Called when the list was opened.
+    std::function<void()> shown;
+
     GridDropDown& DropDown() { return m_dropDown; }
     /// Reads the rows whose text equals `text` or, with `beginning`, starts with it.
     void Read(const LookupSource& source, const QString& text, bool beginning);

@@ -1,5 +1,6 @@
 #include "grid/editing/lookups.h"
 
+#include "db/rows/navigation.h"
 #include "db/schema/linkfields.h"
 #include "db/settings/tablesettings.h"
 #include "db/statements.h"
@@ -14,6 +15,8 @@
 #include "util/messages.h"
 #include "util/text/literals.h"
 #include "util/values/value.h"
+
+#include <QPointer>
 
 #include <utility>
 
@@ -80,14 +83,37 @@ LookupSource Lookups::SourceOf(const GridColumn& column) const {
     return source;
 }
 
+namespace {
+
+/// Marks the record that the row has now, which may be the second of two with the same name.
+void MarkPresentRecord(const GridColumn& cell, GridDropDown& list) {
+    const GridColumn* key = cell.IsJoined() ? KeyColumnOf(cell) : nullptr;
+    Recordset* rows = list.DataSource().get();
+    if (!key || !rows || !list.HasChoice())
+        return;
+    const QString found = list.Text();
+    if (found != cell.Grid().EditText())
+        return;
+    const QVariant place = rows->Bookmark();
+    if (!FindRecordByKey(rows, cell.Join().key, key->Value()) || list.Text() != found)
+        rows->SetBookmark(place);
+}
+
+}  // namespace
+
 void Lookups::Read(GridColumn& column, const QString& text, bool beginning) {
     if (!m_settings)
         return;
     const LookupSource source = SourceOf(column);
-    if (source.HasColumns())
+    if (source.HasColumns()) {
         m_list->Read(source, text, beginning);
-    else if (std::exchange(m_read, &column) != &column)
+        m_list->shown = [this, cell = QPointer(&column)] {
+            if (cell)
+                MarkPresentRecord(*cell, m_list->DropDown());
+        };
+    } else if (std::exchange(m_read, &column) != &column) {
         ReadValues(column, source);
+    }
 }
 
 void Lookups::ReadValues(GridColumn& column, const LookupSource& source) {

@@ -80,7 +80,14 @@ bool GridDropDown::Find(const QString& text, bool beginning) {
     } catch (const DbError&) {
         return false;
     }
+    ShowFromCurrent();
     return !rows->Eof();
+}
+
+/// Whoever looks for one of several records sees those that follow the first, too.
+void GridDropDown::ShowFromCurrent() {
+    GridView& view = m_list->d->view;
+    view.scrollTo(view.currentIndex(), QAbstractItemView::PositionAtTop);
 }
 
 QStringList GridDropDown::TextsBeginning(const QString& text) const {
@@ -115,6 +122,7 @@ bool GridDropDown::HasChoice() const {
 
 void GridDropDown::TellShown() {
     m_list->d->Tell([this](GridEvents& events) { events.ListShown(*this); });
+    ShowFromCurrent();
 }
 
 void GridDropDown::TellChosen(GridColumn& cell) {

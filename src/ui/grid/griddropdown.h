@@ -44,6 +44,7 @@ public:
     void TellChosen(GridColumn& cell);
 
 private:
+    void ShowFromCurrent();
     QString ConditionFor(const QString& text, bool beginning) const;
 
     QFrame m_popup;

@@ -164,6 +164,27 @@ TEST_F(ShownVisits, ATypedNameIsOneRecordOrNoAnswer) {
     }
 }
 
+TEST_F(ShownVisits, AListLeadsToTheRecordThatIsMeant) {
+    db.Con().Execute(u"INSERT INTO tblDoctors (DoctorName) VALUES ('Быков')"_s);
+    const struct {
+        QString keys;
+        int doctor;
+        const char* fault;
+    } cases[] = {
+        {u"F4 Down Enter"_s, 2, "the list began at his namesake above him"},
+    };
+    for (const auto& each : cases) {
+        db.Con().Execute(u"UPDATE tblVisits SET DoctorID = 4"_s);
+        grid.Refresh();
+        user.Click(CellOf(rows, 0, u"Price"_s));
+        user.Click(CellOf(rows, 0, u"DoctorNameCalc"_s));
+        user.Keys(each.keys);
+        EXPECT_TRUE(grid.CommitPending());
+        EXPECT_EQ(Value(u"SELECT DoctorID FROM tblVisits WHERE ID = 1"_s), each.doctor)
+            << each.fault;
+    }
+}
+
 // However often he tries to leave, the ending that the list proposes is not what he typed.
 TEST_F(ShownVisits, ARefusedBeginningStaysRefused) {
     db.StoreSetting(u"tblVisits.Notes.Lookups"_s, u"Приём кардиолога\rПриём терапевта"_s);
