@@ -172,6 +172,7 @@ TEST_F(ShownVisits, AListLeadsToTheRecordThatIsMeant) {
         const char* fault;
     } cases[] = {
         {u"F4 Down Enter"_s, 2, "the list began at his namesake above him"},
+        {u"'бы' Tab End Tab"_s, 5, "the whole name was refused as a beginning"},
     };
     for (const auto& each : cases) {
         db.Con().Execute(u"UPDATE tblVisits SET DoctorID = 4"_s);

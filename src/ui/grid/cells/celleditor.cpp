@@ -139,11 +139,9 @@ QString CellEditor::OwnText() const {
     return m_proposedFrom < 0 ? Text() : Text().first(m_proposedFrom);
 }
 
-/// Whoever moves behind the proposed ending takes it. Of a record's name it tells only one of
-/// several, which must be chosen from the list.
+/// Whoever moves behind the proposed ending takes it.
 void CellEditor::TakeProposal() {
-    const bool isSelected = m_box->SelLength() > 0 && m_box->SelStart() == m_proposedFrom;
-    if (isSelected && !m_column->IsJoined())
+    if (m_box->SelLength() > 0 && m_box->SelStart() == m_proposedFrom)
         m_proposedFrom = -1;
 }
 
