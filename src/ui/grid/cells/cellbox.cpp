@@ -138,11 +138,20 @@ void CellBox::resizeEvent(QResizeEvent*) {
     // In a high row, a single line stands at the top, as the text does in a closed cell.
     const int lineHeight = fontMetrics().height() + 3;
     Field().setGeometry(0, 0, width(), m_memo ? height() : std::min(height(), lineHeight));
-    if (m_memo) {
-        // Lines that were scrolled away before the box grew are visible again.
-        m_memo->verticalScrollBar()->setValue(0);
-        m_memo->ensureCursorVisible();
-    }
+    ShowFromFirstLine();
+}
+
+void CellBox::showEvent(QShowEvent*) {
+    // The box of a hidden text has not had its size yet.
+    ShowFromFirstLine();
+}
+
+/// Shows the lines again that were scrolled away before the box grew.
+void CellBox::ShowFromFirstLine() {
+    if (!m_memo)
+        return;
+    m_memo->verticalScrollBar()->setValue(0);
+    m_memo->ensureCursorVisible();
 }
 
 /// Whoever opened the cell by a key or button and clicks at it wants to type over its text, as if

@@ -38,10 +38,13 @@ Q_SIGNALS:
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
+    void showEvent(QShowEvent* event) override;
     void inputMethodEvent(QInputMethodEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    void ShowFromFirstLine();
+
     QLineEdit* m_line = nullptr;
     MemoBox* m_memo = nullptr;
     bool m_setting = false;
