@@ -1,5 +1,6 @@
 #include "ui/controls/scrollpane.h"
 
+#include <QApplication>
 #include <QEvent>
 #include <QLayout>
 #include <QScrollBar>
@@ -14,6 +15,11 @@ ScrollPane::ScrollPane(QLayout* inputs) {
     setFocusPolicy(Qt::NoFocus);
     content->setAutoFillBackground(false);
     viewport()->setAutoFillBackground(false);
+    // Qt scrolls only when the focus moves inside. A click must not move what it was aimed at.
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
+        if (now && widget()->isAncestorOf(now) && QApplication::mouseButtons() == Qt::NoButton)
+            ensureWidgetVisible(now);
+    });
 }
 
 QSize ScrollPane::minimumSizeHint() const {
