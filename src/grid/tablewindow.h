@@ -28,6 +28,8 @@ struct TableWindow {
     /// The form's field that receives the chosen record's `otherTableKey`.
     QString foreignKey = {};
     QString otherTableKey = {};
+    /// The key of the present record. The list opens at it, so that Enter changes nothing.
+    QString presentKey = {};
 };
 
 /// Lets the user choose one or several records and returns their values. When he chooses none, it

@@ -38,6 +38,8 @@ frmTable::frmTable(QWidget* owner, const TableWindow& options, bool chooseMode)
     mgrdMain->SetDbTable(options.dbTable);
     mgrdMain->SetChooseMode(chooseMode);
     mgrdMain->OpenGrid(options.filtersFullString);
+    if (!options.presentKey.isEmpty() && mgrdMain->KeyField() == options.otherTableKey)
+        mgrdMain->GoToRecord(options.presentKey);
     // An import is shown in the order of its file.
     if (options.dbTable == u"_TmpImport") {
         for (GridColumn* column : mgrdMain->MainGrid().ColumnsInOrder())

@@ -48,7 +48,7 @@ struct TableWindows : Practice {
     static void Press(Qt::Key key) { User::Types(Shown(), key); }
 
     /// What is chosen when the user does these things one after the other.
-    QString Choose(std::vector<std::function<void()>> steps) {
+    QString Choose(std::vector<std::function<void()>> steps, const QString& presentKey = {}) {
         QString chosen;
         steps.insert(steps.begin(), [&] {
             chosen = ChooseFromTable({.dbTable = u"tblMain"_s,
@@ -57,7 +57,8 @@ struct TableWindows : Practice {
                                       .controlForChosen = &box,
                                       .callingForm = &form,
                                       .foreignKey = u"MainID"_s,
-                                      .otherTableKey = u"ID"_s});
+                                      .otherTableKey = u"ID"_s,
+                                      .presentKey = presentKey});
         });
         RunProgram(steps);
         EXPECT_FALSE(IsFormLoaded(u"frmTable"_s));
@@ -104,6 +105,7 @@ TEST_F(TableWindows, GiveWhatIsChosen) {
     form.boxes += {.dataField = u"MainID"_s, .caption = u"MainID"_s};
     Choose({choose});
     EXPECT_EQ(form.filled, QStringList(u"MainID=1"_s)) << "its box shows the key";
+    EXPECT_EQ(Choose({choose}, u"3"_s), u"Борис") << "whoever only looks changes nothing";
 }
 
 TEST_F(TableWindows, ChooseByKey) {

@@ -1,6 +1,7 @@
 #include "grid/boxes/editors/choosebutton.h"
 
 #include "data/dberror.h"
+#include "db/recordview.h"
 #include "db/users/rights.h"
 #include "grid/boxes/boxfield.h"
 #include "grid/boxes/boxform.h"
@@ -72,6 +73,7 @@ void ChooseButton::OpenPickList() {
     if (auto* line = qobject_cast<QLineEdit*>(&m_editor); line && line->cursorPosition() == 0)
         line->selectAll();
     const bool takesSeveral = IsTextFieldType(m_field.type) && !m_field.IsJoined();
+    const auto present = m_form.View().FindField(m_field.join.foreignKey);
     ChooseFromTable({.dbTable = m_field.lookup.table,
                      .modal = true,
                      .returnField = m_field.lookup.field,
@@ -80,7 +82,8 @@ void ChooseButton::OpenPickList() {
                      .controlForChosen = &m_editor,
                      .callingForm = &m_form,
                      .foreignKey = m_field.join.foreignKey,
-                     .otherTableKey = m_field.join.key});
+                     .otherTableKey = m_field.join.key,
+                     .presentKey = present ? Values::ToText(present->value) : QString()});
 }
 
 bool ChooseButton::eventFilter(QObject*, QEvent* event) {
