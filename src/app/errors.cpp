@@ -96,7 +96,7 @@ void ShowErrorMessage(const QString& place, const std::exception& exception,
         if (report.quiet)
             return TellQuietly(text + CommandOf(error));
         last.text = text;
-        // He knows, and a box would be in the way.
+        // The user stopped it by closing the window, and a message would keep that open.
         if (error.kind == DbError::Kind::Stopped && BusyInput::IsClosing())
             return;
         if (error.kind == DbError::Kind::Duplicate)
@@ -107,7 +107,7 @@ void ShowErrorMessage(const QString& place, const std::exception& exception,
                 error.description + u"\n\nПовторите действие через несколько секунд."_s,
                 Messages::Icon::Warning);
         else if (error.kind == DbError::Kind::Stopped || dynamic_cast<const FileError*>(&exception))
-            // Nor is a full disk, a missing right or a database in the way.
+            // Not a fault of the program, so the user is not asked to report it.
             Messages::Installed().ShowMessage(error.description, Messages::Icon::Warning);
         else
             TellFailure(text + CommandOf(error), error, report.suffix);

@@ -17,7 +17,7 @@ constexpr int smallestPage = 512;
 
 int ReadAhead::Read(sqlite3_file& file, void* bytes, int count, qint64 offset) {
     Run* run = count < smallestPage ? nullptr : FindRun(count, offset);
-    if (!run || (offset < run->start || offset + count > run->End())) {
+    if (!run || offset < run->start || offset + count > run->End()) {
         // At the end of the file there is nothing more to fetch.
         if (!run || !Fetch(file, *run, count, offset))
             return file.pMethods->xRead(&file, bytes, count, offset);

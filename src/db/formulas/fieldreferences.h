@@ -48,10 +48,10 @@ using ViewOfField = std::function<const RecordView*(const QString& field)>;
 /// names and captions, so only the first line of a value is used.
 QString ResolveRecordFieldReferences(const QString& text, const ViewOfField& viewOf = {});
 
-/// Returns a field of the view's current record by name or caption, or an empty text.
 struct FieldValueOptions {
     bool asLiteral = false;
     bool visibleOnly = false;
 };
+/// Returns a field of the view's current record by name or caption, or an empty text.
 QString GetSourceFieldValue(const RecordView* view, const QString& field,
                             const FieldValueOptions& options = {});

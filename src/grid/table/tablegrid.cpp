@@ -7,6 +7,7 @@
 #include "grid/columns/layoutstore.h"
 #include "grid/toolbar/gridtoolbar.h"
 #include "ui/controls/find.h"
+#include "ui/windows/runlater.h"
 #include "util/messages.h"
 #include "util/text/numbers.h"
 
@@ -34,9 +35,9 @@ TableGrid::TableGrid(const char* gridName, const char* problemName)
         AfterColUpdate(column);
         SaveAtOnce();
     };
-    // Queued, since the restore closes this grid.
-    QObject::connect(
-        m_problem, &QLabel::linkActivated, qApp, [] { RestoreBackup(); }, Qt::QueuedConnection);
+    // Later, since the restore closes this grid.
+    QObject::connect(m_problem, &QLabel::linkActivated, qApp,
+                     [] { RunLater(qApp, RestoreBackup); });
     // Shorter than the pause in which a locked database refuses at once, so that nobody has to
     // wait.
     m_readAgain.setInterval(2s);
