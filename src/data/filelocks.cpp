@@ -115,6 +115,16 @@ void FileLocks::UnlockOthers() {
     Unlock(Above());
 }
 
+bool FileLocks::Write(const QByteArray& text, off_t place) const {
+    return ::pwrite(m_descriptor, text.constData(), text.size(), place) == text.size();
+}
+
+QByteArray FileLocks::Read(off_t place, int size) const {
+    QByteArray text(size, '\0');
+    text.truncate(std::max<ssize_t>(0, ::pread(m_descriptor, text.data(), size, place)));
+    return text;
+}
+
 void FileLocks::RefreshSize() const {
     ::lseek(m_descriptor, 0, SEEK_END);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QtGlobal>
+#include <QByteArray>
 
 #include <memory>
 #include <sys/types.h>
@@ -37,9 +37,15 @@ public:
     /// Locks one of the users' bytes that is free.
     Result LockOwn();
     void UnlockOwn() { Unlock(m_own); }
+    off_t Own() const { return m_own.first; }
     /// Locks the bytes of all other users. If one of them is in use, locks nothing.
     Result LockOthers();
     void UnlockOthers();
+
+    /// Returns false when not all of the text could be written.
+    bool Write(const QByteArray& text, off_t place) const;
+    /// Returns what the file holds there, which can be less than `size`.
+    QByteArray Read(off_t place, int size) const;
 
     /// Makes this computer ask a file server for the present size of the file.
     void RefreshSize() const;

@@ -6,6 +6,7 @@
 #include <QDeadlineTimer>
 #include <QFile>
 #include <QFileInfo>
+#include <QSysInfo>
 #include <QThread>
 
 #include <fcntl.h>
@@ -18,6 +19,14 @@ namespace {
 // Every program that opens the database, or needs it alone, first locks this byte.
 constexpr FileLocks::Bytes gate = {0, 1};
 constexpr FileLocks::Bytes users = {1, 500};
+
+// After the locked bytes comes the name of each user's computer.
+constexpr off_t firstName = 1024;
+constexpr int nameSize = 64;
+
+off_t PlaceOfName(off_t user) {
+    return firstName + (user - users.first) * nameSize;
+}
 
 // Another program that is just starting holds the gate for a moment.
 constexpr int patienceMs = 2000;
@@ -67,12 +76,31 @@ void Presence::LockOwn() {
     }
     if (!Succeeded(m_locks.LockOwn()))
         throw DbError::FileInUse(m_database);
+    // Only messages show the name, so a full disk keeps nobody out.
+    const QByteArray computer = QSysInfo::machineHostName().toUtf8();
+    (void)m_locks.Write(computer.leftJustified(nameSize, '\0', true), PlaceOfName(m_locks.Own()));
 }
 
 bool Presence::IsAlone() {
     const bool alone = KeepOthersOut();
     Share();
     return alone;
+}
+
+QStringList Presence::OtherComputers() {
+    const QByteArray names = m_locks.Read(firstName, int(users.count) * nameSize);
+    QStringList computers;
+    for (off_t user = users.first; user < users.first + users.count; ++user) {
+        const QByteArray name = names.mid(PlaceOfName(user) - firstName, nameSize);
+        if (user == m_locks.Own() || name.isEmpty() || name[0] == '\0')
+            continue;
+        // The name of a program that has ended stays, but its lock is gone.
+        if (m_locks.Lock({user, 1}) == FileLocks::Result::Refused)
+            computers += QString::fromUtf8(name.constData()).simplified();
+        m_locks.Unlock({user, 1});
+    }
+    computers.removeDuplicates();
+    return computers;
 }
 
 void Presence::TakeExclusively() {

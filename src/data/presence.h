@@ -2,11 +2,12 @@
 
 #include "data/filelocks.h"
 
-#include <QString>
+#include <QStringList>
 
 /// Shows which programs have a database open. Each holds a lock on a file beside the database
 /// (".ldb" in place of ".mdb"), and the system releases the lock when the program ends. The file
-/// itself means nothing and is never deleted, since another program could be about to lock it.
+/// also holds the names of their computers. It is never deleted, since another program could be
+/// about to lock it.
 class Presence {
 public:
     /// Locks a byte of that file. `FirstHere` returns whether nobody else had the database open at
@@ -18,6 +19,8 @@ public:
 
     /// Returns whether nobody else has the database open now.
     bool IsAlone();
+    /// Returns the computers of all other programs that have the database open now, each once.
+    QStringList OtherComputers();
     /// Locks out all others during compaction, restore and renumbering. Throws `FileInUse` when
     /// others have the database open.
     void TakeExclusively();

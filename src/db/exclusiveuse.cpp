@@ -5,7 +5,25 @@
 #include "db/cdb.h"
 #include "util/messages.h"
 
+#include <QSysInfo>
+
 using namespace Qt::StringLiterals;
+
+namespace {
+
+/// Returns where the database is open besides this program, in words.
+QStringList OtherComputers() {
+    Connection& connection = CDb::Instance().Con();
+    if (connection.IsOnServer())
+        return {};
+    QStringList computers = connection.Users().OtherComputers();
+    for (QString& name : computers)
+        name = name == QSysInfo::machineHostName() ? u"другая программа на этом компьютере"_s
+                                                   : u"компьютер \"%1\""_s.arg(name);
+    return computers;
+}
+
+}  // namespace
 
 bool IsAloneInDatabase() {
     CDb& db = CDb::Instance();
@@ -35,7 +53,11 @@ QString TellOtherUsers() {
         if (id != db.UserID())
             names += db.GetUserNameByID(id);
     names.removeAll(QString());
-    if (names.isEmpty())
-        return u"База открыта ещё в одной программе, возможно, на другом компьютере."_s;
-    return u"Сейчас с базой работают: %1."_s.arg(names.join(u", "));
+    QStringList sentences;
+    if (!names.isEmpty())
+        sentences += u"Сейчас с базой работают: %1."_s.arg(names.join(u", "));
+    const QStringList computers = OtherComputers();
+    if (!computers.isEmpty())
+        sentences += u"База открыта ещё здесь: %1."_s.arg(computers.join(u", "));
+    return sentences.isEmpty() ? u"База открыта ещё в одной программе."_s : sentences.join(u'\n');
 }

@@ -43,6 +43,26 @@ TEST_F(PresenceTest, CountsUsersByTheirLocksAlone) {
     EXPECT_TRUE(Presence(database).FirstHere());
 }
 
+TEST_F(PresenceTest, NamesTheComputersOfThoseWhoAreStillIn) {
+    const Presence first(database);
+    auto second = std::make_unique<Presence>(database);
+    Presence third(database);
+    EXPECT_EQ(third.OtherComputers(), QStringList{QSysInfo::machineHostName()});
+    EXPECT_FALSE(third.IsAlone());
+
+    // Another computer writes its own name at the same place.
+    QFile file(Presence::FileOf(database));
+    ASSERT_TRUE(file.open(QFile::ReadWrite));
+    const QByteArray name = QSysInfo::machineHostName().toUtf8();
+    QByteArray all = file.readAll();
+    all.replace(name, QByteArray("reception").leftJustified(name.size(), '\0', true));
+    ASSERT_TRUE(file.seek(0));
+    file.write(all);
+    file.flush();
+    const QString written = QString::fromUtf8(QByteArray("reception").left(name.size()));
+    EXPECT_EQ(third.OtherComputers(), QStringList{written});
+}
+
 TEST_F(PresenceTest, ProgramsStartedMeanwhileDoNotCount) {
     QProcess child;
     {

@@ -34,8 +34,19 @@ const QString question =
     u"данной операции необходим монопольный доступ (БД открыта только с одного рабочего места)."
     u"\n\nВыполнить сжатие базы данных?"_s;
 
-void TellInUse() {
+/// Somebody who asked for the compaction learns whom to wait for. Otherwise a status text is
+/// enough.
+void TellInUse(const CompactOptions& options) {
     Messages& messages = Messages::Installed();
+    if (options.confirm && CDb::Instance().IsOpen()) {
+        messages.ShowMessage(
+            u"Для сжатия базы данных необходим монопольный доступ. Недопустимо выполнять данную "
+            u"операцию, если БД используется другими пользователями. Операция сжатия БД "
+            u"отменена.\n\n"_s +
+                TellOtherUsers(),
+            Messages::Icon::Information);
+        return;
+    }
     messages.ShowStatus(
         u"Невозможно сжать базу данных, поскольку она используется другим приложением"_s, 2);
     messages.ShowStatus(u"Готово"_s);
@@ -52,15 +63,7 @@ bool MayCompact(CDb& db, const CompactOptions& options) {
         return false;
     }
     if (!db.Con().Users().IsAlone()) {
-        if (db.ConcurrentUsers().size() < 2)
-            TellInUse();
-        else if (options.confirm)
-            messages.ShowMessage(
-                u"Для сжатия базы данных необходим монопольный доступ. Недопустимо выполнять "
-                u"данную операцию, если БД используется другими пользователями. Операция сжатия "
-                u"БД отменена.\n\n"_s +
-                    TellOtherUsers(),
-                Messages::Icon::Information);
+        TellInUse(options);
         return false;
     }
     if (options.confirm)
@@ -75,19 +78,23 @@ QStringList CountersToKeep() {
                    [] { return EmptyTablesWithHeldKeys(); });
 }
 
-/// `backups` is the folder from which the user may restore a damaged database, or empty.
-bool Compact(const QString& path, const QStringList& keptCounters, const QString& backups) {
+enum class Outcome { Compacted, InUse, Failed };
+
+/// Reports a failure, except that the file is in use: who uses it can be told only once the
+/// database is open again. `backups` is the folder from which the user may restore a damaged
+/// database, or empty.
+Outcome Compact(const QString& path, const QStringList& keptCounters, const QString& backups) {
     try {
         DbFile::Compact(path, keptCounters);
-        return true;
+        return Outcome::Compacted;
     } catch (const DbError& error) {
         if (error.kind() == DbError::Kind::FileInUse)
-            TellInUse();
-        else if (error.kind() == DbError::Kind::Damaged && !backups.isEmpty())
+            return Outcome::InUse;
+        if (error.kind() == DbError::Kind::Damaged && !backups.isEmpty())
             OfferRestore(path, error.Text(), backups);
         else
             Messages::Installed().ShowErrorMessage(u"CDb.CompactDb line 12"_s, error);
-        return false;
+        return Outcome::Failed;
     }
 }
 
@@ -135,12 +142,14 @@ bool CompactDb(const CompactOptions& options) {
     const QString backups = IsAdministrator() ? GetBackupFolder() : QString();
     db.CloseConnection();
 
-    const bool compacted = Compact(path, keptCounters, backups);
-    if (compacted)
+    const Outcome outcome = Compact(path, keptCounters, backups);
+    if (outcome == Outcome::Compacted)
         db.SetCompactNeeded(false);
     if (options.reconnect)
         db.ConnectToDb({.path = path, .user = user});
-    if (!compacted || !db.IsOpen())
+    if (outcome == Outcome::InUse)
+        TellInUse(options);
+    if (outcome != Outcome::Compacted || !db.IsOpen())
         return false;
 
     messages.ShowStatus(u"Готово"_s);

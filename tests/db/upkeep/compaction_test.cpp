@@ -65,14 +65,16 @@ TEST_F(Compaction, WaitsUntilNobodyElseIsThere) {
     Connection other;
     other.Open(path);
     messages.answer = true;
-    db.StoreOwnSetting(u"Concurrent"_s, u"1"_s);
-    EXPECT_FALSE(CompactDb({.confirm = true}));
+    EXPECT_FALSE(CompactDb());
     EXPECT_TRUE(messages.statuses.join(u' ').contains(u"используется другим приложением"));
     EXPECT_EQ(messages.statuses.last(), u"Готово");
-    db.StoreOwnSetting(u"Concurrent"_s, u"1 2"_s);
+    EXPECT_EQ(messages.boxes, QStringList());
     EXPECT_FALSE(CompactDb({.confirm = true}));
-    EXPECT_FALSE(CompactDb());
-    EXPECT_EQ(messages.boxes.size(), 1);
+    ASSERT_EQ(messages.boxes.size(), 1);
+    EXPECT_TRUE(
+        messages.boxes[0].endsWith(u"\nБаза открыта ещё здесь: другая программа на этом "
+                                   u"компьютере."))
+        << messages.boxes[0].toStdString();
     EXPECT_EQ(db.DbName(), path);
 
     // A user whose program crashed is no longer there, whatever the list says.
