@@ -55,6 +55,11 @@ void ReserveTotals(GridControl& grid, const TotalsLines& totals, const RecordVie
     ShowFooters(grid, QueryOf(grid, totals, view).Blank());
 }
 
+void ClearTotals(GridControl& grid) {
+    for (GridColumn* column : grid.ColumnsInOrder())
+        column->SetFooterText(QString(column->FooterText().count(u'\r'), u'\r'));
+}
+
 QString GetTotalsLine(GridControl& grid, const TotalsLines& totals, const RecordView& view,
                       const QString& gridSql) {
     FooterQuery query = QueryOf(grid, totals, view);

@@ -13,6 +13,8 @@ void RefreshTotals(GridControl& grid, const TotalsLines& totals, const RecordVie
                    QueryCache* cache = nullptr);
 /// Shows an empty footer of the final height, so that the rows don't jump when the totals come.
 void ReserveTotals(GridControl& grid, const TotalsLines& totals, const RecordView& view);
+/// Empties the footer, which keeps its height: its totals are those of other rows.
+void ClearTotals(GridControl& grid);
 /// Returns the totals as one text for documents: "Price=12 500~Paid=3". They are calculated over
 /// `gridSql`, or over the grid's own query when that is empty.
 QString GetTotalsLine(GridControl& grid, const TotalsLines& totals, const RecordView& view,

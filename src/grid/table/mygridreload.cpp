@@ -180,9 +180,7 @@ void MyGrid::Private::ShowReadFailure(const DbError& error, bool isNewSearch) {
     if (isNewSearch && error.kind() == DbError::Kind::Locked && grdMain->DataSource()) {
         ShowRows(nullptr);
         captions->SetCount({});
-        // The footer keeps its height.
-        for (GridColumn* column : grdMain->ColumnsInOrder())
-            column->SetFooterText(QString(column->FooterText().count(u'\r'), u'\r'));
+        ClearTotals(*grdMain);
         Step([this] { FollowRecord(); });
     }
     ShowReadError(error);

@@ -8,6 +8,7 @@
 #include "grid/columns/columnlookup.h"
 #include "grid/columns/columnstate.h"
 #include "grid/columns/layoutstore.h"
+#include "grid/rules/totals.h"
 #include "ui/controls/find.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
@@ -202,6 +203,7 @@ void SubTablePage::Read() {
     const bool isFirst = !grdSub->HasDataColumns();
     const HoldEvents hold(*grdSub);
     const QVariant place = grdSub->Bookmark();
+    ClearTotals(*grdSub);
     try {
         if (!ShowRows(rows))
             return;
@@ -216,10 +218,11 @@ void SubTablePage::Read() {
     if (!rows)
         return;
     grdSub->SetBookmark(place);
+    // They cost a query of their own, which waits until the user stays on a record.
     if (isFirst)
         ShowTotalsNow();
-    else
-        ShowTotalsSoon();
+    else if (!m_totals.empty())
+        m_totalsDelay.start();
 }
 
 void SubTablePage::ReadSorted() {
@@ -300,16 +303,6 @@ void SubTablePage::ShowTotalsNow() {
     };
     if (std::ranges::none_of(grdSub->ColumnsInOrder(), isSeen))
         grdSub->SetColumnFooters(false);
-}
-
-/// They cost a query of their own, which waits until the user stays on a record.
-void SubTablePage::ShowTotalsSoon() {
-    if (m_totals.empty())
-        return;
-    // Those of other rows go at once; the footer keeps its height.
-    for (GridColumn* column : grdSub->ColumnsInOrder())
-        column->SetFooterText(QString(column->FooterText().count(u'\r'), u'\r'));
-    m_totalsDelay.start();
 }
 
 // What the user does with the grid.

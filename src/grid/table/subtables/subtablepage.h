@@ -79,7 +79,6 @@ private:
     void SetUpLinkColumns();
     void LockLink();
     void ShowTotalsNow();
-    void ShowTotalsSoon();
 
     QString RowsSql() override;
     QString SimplerRowsSql() override;

@@ -12,6 +12,8 @@
 #include <QLabel>
 #include <QTableView>
 
+#include <sqlite3.h>
+
 using namespace Qt::StringLiterals;
 
 TEST(SubTableDefinition, ReadsOldRowsAndLosesNothing) {
@@ -117,6 +119,21 @@ TEST_F(SubTables, FollowTheRecord) {
     grid.MainGrid().GoToNewLine();
     EXPECT_EQ(Shown(u"Price"_s), QString());
     EXPECT_TRUE(Pane().Current()->HasDataColumns());
+}
+
+TEST_F(SubTables, KeepNothingOfTheLastRecordWhileTheFileIsLocked) {
+    Set(u"tblVisits.Totals"_s, u"Price|Сумма"_s);
+    grid.OpenGrid();
+    const auto total = [&] { return Pane().Current()->FindColumn(u"Price"_s)->FooterText(); };
+    EXPECT_TRUE(total().contains(u"40")) << total().toStdString();
+
+    sqlite3_busy_timeout(db.Con().File().Handle(), 0);
+    Connection colleague;
+    colleague.Open(path);
+    colleague.File().Run("BEGIN EXCLUSIVE");
+    grid.GoToRecord(u"2"_s);
+    EXPECT_EQ(Shown(u"Price"_s), QString());
+    EXPECT_EQ(total(), QString());
 }
 
 TEST_F(SubTables, ShareTheirLinksFromBothSides) {
