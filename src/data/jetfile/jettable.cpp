@@ -10,9 +10,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Types that are younger than the library.
-constexpr int bigNumber = 0x13;
-
 MdbColumn& ColumnOf(const MdbTableDef& table, int column) {
     return *static_cast<MdbColumn*>(g_ptr_array_index(table.columns, column));
 }
@@ -225,7 +222,7 @@ StoredValue JetTable::Number(const MdbField& field, int type) {
             return qint64(qint16(mdb_get_int16(field.value, 0)));
         case MDB_LONGINT:
             return qint64(qint32(mdb_get_int32(field.value, 0)));
-        case bigNumber:
+        case jetBigNumber:
             return BigNumber(field.value);
         case MDB_MONEY:
             return double(BigNumber(field.value)) / 10000;

@@ -5,6 +5,9 @@
 
 #include <array>
 
+/// The code of the type "big number", which libmdb doesn't know.
+constexpr int jetBigNumber = 0x13;
+
 struct JetColumn {
     QString name;
     int type = 0;  ///< libmdb's code, such as MDB_TEXT

@@ -18,11 +18,11 @@ struct TypeName {
 };
 
 constexpr TypeName typeNames[] = {
-    {MDB_BOOL, u"YESNO"},      {MDB_BYTE, u"INTEGER"},   {MDB_INT, u"INTEGER"},
-    {MDB_LONGINT, u"INTEGER"}, {0x13, u"INTEGER"},       {MDB_MONEY, u"CURRENCY"},
-    {MDB_FLOAT, u"DOUBLE"},    {MDB_DOUBLE, u"DOUBLE"},  {MDB_DATETIME, u"DATETIME"},
-    {MDB_TEXT, u"TEXT"},       {MDB_MEMO, u"LONGTEXT"},  {MDB_BINARY, u"LONGBINARY"},
-    {MDB_OLE, u"LONGBINARY"},  {MDB_REPID, u"TEXT(38)"}, {MDB_NUMERIC, u"DECIMAL"},
+    {MDB_BOOL, u"YESNO"},      {MDB_BYTE, u"INTEGER"},     {MDB_INT, u"INTEGER"},
+    {MDB_LONGINT, u"INTEGER"}, {jetBigNumber, u"INTEGER"}, {MDB_MONEY, u"CURRENCY"},
+    {MDB_FLOAT, u"DOUBLE"},    {MDB_DOUBLE, u"DOUBLE"},    {MDB_DATETIME, u"DATETIME"},
+    {MDB_TEXT, u"TEXT"},       {MDB_MEMO, u"LONGTEXT"},    {MDB_BINARY, u"LONGBINARY"},
+    {MDB_OLE, u"LONGBINARY"},  {MDB_REPID, u"TEXT(38)"},   {MDB_NUMERIC, u"DECIMAL"},
 };
 
 /// Returns an empty text for a type that the program doesn't have, such as attached files.
