@@ -195,8 +195,10 @@ private:
             QStringList fields = FieldNames(PlanOf(sub.table));
             if (!sub.linkTable.isEmpty())
                 fields += {u"MainTableID"_s, u"BoundID"_s};
-            SetLayout(grid % u'.' % (sub.linkTable.isEmpty() ? sub.table : sub.linkTable), fields,
-                      sub.columns);
+            const QString rows =
+                grid % u'.' % (sub.linkTable.isEmpty() ? sub.table : sub.linkTable);
+            SetLayout(rows, fields, sub.columns);
+            Set(rows + u".GridSort"_s, sub.sort);
         }
         Set(plan.Shown() + u".GridTip"_s, plan.tip);
         Set(plan.Shown() + u".GridTipVisible"_s, plan.tip.isEmpty() ? u"" : u"1");

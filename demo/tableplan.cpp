@@ -17,8 +17,9 @@ constexpr QStringView date = u"Дата и время";
 constexpr QStringView picture = u"Картинка";
 
 constexpr QStringView sum = u"Сумма";
-constexpr QStringView average = u"Среднее арифметическое";
-constexpr QStringView count = u"Общее количество";
+constexpr QStringView averagePrice =
+    u"Формула: IIf(COUNT([Price]) = 0, '', 'Средняя цена ' & Format(AVG([Price]), 'Currency'))";
+constexpr QStringView count = u"Формула: 'Всего ' & Format(COUNT([ID]), '#,##0')";
 
 constexpr int Colour(int red, int green, int blue) {
     return red + 256 * green + 65536 * blue;
@@ -55,6 +56,11 @@ constexpr FieldPlan doctorName = {.name = u"DoctorNameCalc",
                                   .otherTable = u"tblDoctors",
                                   .otherTableField = u"DoctorName",
                                   .foreignKey = u"DoctorID"};
+
+/// A row of the filter bar that hides nobody until part of a text is typed into it.
+constexpr FilterPlan SearchFor(QStringView field) {
+    return {.field = field, .op = u"Содержит", .turnOn = true};
+}
 
 /// Patients under a doctor, a town or a diagnosis.
 const Layout patientColumns = {
@@ -282,24 +288,26 @@ TablePlan Patients() {
         .colourRules = {{u"FontBold", white, u"Observed", u"=", u"Да"},
                         {u"ForeColor", red, u"Allergies", u"<>", u""},
                         {u"ForeColor", grey, u"Archived", u"=", u"Да"}},
-        .totals = {{u"FullNameCalc", count}, {u"AgeCalc", average}},
+        .totals = {{u"FullNameCalc", count},
+                   {u"AgeCalc", u"Формула: 'Средний возраст ' & Format(AVG([AgeCalc]), '0.0')"}},
         .treeLevels = {u"City", u"DoctorNameCalc"},
         .treeVisible = true,
         .treeWidth = 3000,
-        // Every name contains the empty text, so this filter hides nobody until it is typed into.
-        .filters = {{.field = u"FullNameCalc", .op = u"Содержит", .turnOn = true}},
+        .filters = {SearchFor(u"FullNameCalc")},
         .subTables =
             {{.table = u"qdfExams",
               .boundField = u"PatientID",
+              .sort = u"ExamDate DESC",
               .columns = {{u"ExamDate", 1750},
                           {u"ExamNameCalc", 3200},
                           {u"DoctorNameCalc", 1600},
-                          {u"Complaints", 4000},
+                          {u"Complaints", 3000},
                           {u"Price", 1200},
                           {u"Paid", 900},
                           {u"PaymentMethod", 1400}}},
              {.table = u"qdfConclusions",
               .boundField = u"PatientID",
+              .sort = u"ConclusionDate DESC",
               .columns = {{u"ConclusionDate", 1200},
                           {u"DiagnosisNameCalc", 3000},
                           {u"DoctorNameCalc", 1600},
@@ -309,17 +317,19 @@ TablePlan Patients() {
              {.table = u"tblDiagnoses",
               .linkTable = diagnosisLinks,
               .columns = {{u"IcdCode", 960}, {u"DiagnosisName", 5800}, {u"DiseaseClass", 3600}}}},
-        .columns = {{u"FullNameCalc", 3300}, {u"AgeCalc", 840},         {u"City", 1500},
-                    {u"Phone", 1900},        {u"DoctorNameCalc", 1600}, {u"LastVisitCalc", 1560},
-                    {u"Observed", 900},      {u"CardNumber", 900},      {u"LastName", 1500},
-                    {u"FirstName", 1300},    {u"MiddleName", 1500},     {u"Gender", 1000},
-                    {u"BirthDate", 1300},    {u"Address", 3000},        {u"PolicyNumber", 1900},
-                    {u"BloodGroup", 1300},   {u"Allergies", 2000},      {u"Archived", 900},
+        .columns = {{u"FullNameCalc", 3300}, {u"AgeCalc", 840},         {u"BirthDate", 1300},
+                    {u"CardNumber", 900},    {u"Phone", 1900},          {u"City", 1500},
+                    {u"Allergies", 2000},    {u"DoctorNameCalc", 1600}, {u"LastVisitCalc", 1560},
+                    {u"Observed", 900},      {u"LastName", 1500},       {u"FirstName", 1300},
+                    {u"MiddleName", 1500},   {u"Gender", 1000},         {u"Address", 3000},
+                    {u"PolicyNumber", 1900}, {u"BloodGroup", 1300},     {u"Archived", 900},
                     {u"Registered", 1400},   {u"Remarks", 3000}},
         .sort = u"LastName, FirstName, MiddleName",
-        .tip = u"Жирным выделены пациенты на учёте, красным — с аллергией.",
+        .tip =
+            u"Поиск: впишите часть имени в «Значение». Жирные — на учёте, красные — с аллергией.",
         .rightPanelFields = {u"FullNameCalc", u"Phone", u"Address", u"Allergies", u"Remarks"},
-        .form = {u"ColumnWidth|3900~ColumnMaxHeight|4900~PictureControlHeight|1950~"
+        .form = {u"AddNewCaption|Новый пациент~EditCaption|Карта пациента~"
+                 u"ColumnWidth|3900~ColumnMaxHeight|4900~PictureControlHeight|1950~"
                  u"CheckedListControlHeight|1800~MemoControlHeight|1750",
                  {{u"Карта",
                    u"LastName FirstName MiddleName Gender BirthDate CardNumber "
@@ -353,7 +363,14 @@ TablePlan Exams() {
                  .type = longText,
                  .description = u"Со слов пациента",
                  .wrapText = true},
-                {.name = u"Price", .caption = u"Цена", .type = fraction, .format = u"Денежный"},
+                // Without a total, so that a higher price of today asks nothing about old rows.
+                {.name = u"Price",
+                 .caption = u"Цена",
+                 .type = fraction,
+                 .description = u"Новому осмотру ставится цена из прейскуранта",
+                 .format = u"Денежный",
+                 .defaultValue =
+                     u"FORMULA: SELECT Price FROM tblExamTypes WHERE ID = <ExamTypeID>"},
                 {.name = u"Paid", .caption = u"Оплачено", .type = yesNo},
                 {.name = u"PaymentMethod",
                  .caption = u"Способ оплаты",
@@ -371,10 +388,13 @@ TablePlan Exams() {
         // It finds a patient's last examination at once.
         .indexes = {u"PatientID, ExamDate"},
         .colourRules = {{u"BackColor", pink, u"Paid", u"=", u"Нет"}},
-        .totals = {{u"PatientNameCalc", count}, {u"Price", sum}, {u"Price", average}},
+        // The sum stays a number, since invoices print it in words.
+        .totals = {{u"PatientNameCalc", count}, {u"Complaints", averagePrice}, {u"Price", sum}},
         .treeLevels = {u"DoctorNameCalc", u"ExamNameCalc"},
         .treeWidth = 4800,
-        .filters = {{u"ExamDate", u"=", u"Прошлый месяц"}, {u"Paid", u"=", u"Нет"}},
+        .filters = {SearchFor(u"PatientNameCalc"),
+                    {u"ExamDate", u"=", u"Прошлый месяц"},
+                    {u"Paid", u"=", u"Нет"}},
         .subTables = {{.table = u"qdfConclusions",
                        .boundField = u"ExamID",
                        .columns = {{u"ConclusionDate", 1200},
@@ -389,8 +409,7 @@ TablePlan Exams() {
                     {u"Complaints", 4200},
                     {u"Price", 1500},
                     {u"Paid", 900},
-                    {u"PaymentMethod", 1400},
-                    {u"PatientID", 1450}},
+                    {u"PaymentMethod", 1400}},
         .sort = u"ExamDate DESC",
         .subTablesHeight = 1700,
     };
@@ -445,6 +464,7 @@ TablePlan Conclusions() {
         .totals = {{u"PatientNameCalc", count}},
         .treeLevels = {u"DoctorNameCalc", u"DiagnosisNameCalc"},
         .treeWidth = 4800,
+        .filters = {SearchFor(u"PatientNameCalc")},
         .columns = {{u"ConclusionDate", 1200},
                     {u"PatientNameCalc", 3000},
                     {u"DiagnosisNameCalc", 3000},
@@ -452,11 +472,11 @@ TablePlan Conclusions() {
                     {u"Advice", 4200},
                     {u"NextVisit", 1750},
                     {u"DoctorNameCalc", 1600},
-                    {u"ScanFile", 2400},
-                    {u"PatientID", 1450}},
+                    {u"ScanFile", 2400}},
         .sort = u"ConclusionDate DESC",
         .rowHeight = 1125,
-        .form = {u"ColumnWidth|6300~ColumnMaxHeight|5900~MemoControlHeight|2250",
+        .form = {u"AddNewCaption|Новое заключение~EditCaption|Заключение~"
+                 u"ColumnWidth|6300~ColumnMaxHeight|5900~MemoControlHeight|2250",
                  {{u"Заключение",
                    u"PatientNameCalc ConclusionDate DoctorNameCalc DiagnosisNameCalc NextVisit "
                    u"ScanFile ConclusionText Advice"}}},

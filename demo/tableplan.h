@@ -67,6 +67,7 @@ struct SubTable {
     /// Holds the pairs where many belong to many.
     QStringView linkTable = {};
     bool readOnly = false;
+    QStringView sort = {};
     Layout columns = {};
 };
 

@@ -4,8 +4,6 @@
 
 #include <QStringList>
 
-#include <algorithm>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -19,26 +17,32 @@ struct Button {
 
 constexpr Button everydayButtons[] = {
     {u"Add", u"Добавить новую запись", u"Ctrl+N", u"Добавить"},
+    {u"Edit", u"Изменить", {}, u"Изменить"},
     {u"Duplicate", u"Дублировать", u"Ctrl+D"},
-    {u"FilterAdd", u"Добавить фильтр", u"F7", u"Новый фильтр"},
-    {u"FilterDelete", u"Удалить фильтр", u"Shift+F7", u"Удалить фильтр"},
+    {u"FilterAdd", u"Добавить фильтр", u"F7"},
+    {u"FilterDelete", u"Удалить фильтр", u"Shift+F7"},
+    {u"FiltersCheck", u"Включить все фильтры", u"F8"},
+    {u"FiltersUncheck", u"Выключить все фильтры", u"Shift+F8"},
     {u"ShowFilters", u"Показывать фильтры", u"F6"},
-    {u"Print", u"Печать", u"Ctrl+P"},
+    {u"Find", u"Найти (Ctrl+F)", {}, u"Найти"},
+    {u"Print", u"Печать", u"Ctrl+P", u"Печать"},
     {u"Preview", u"Предварительный просмотр", u"Ctrl+Shift+P"},
 };
 
-/// They have captions in a table whose filters are filled in and wait to be switched on.
-constexpr Button switchButtons[] = {
-    {u"FiltersCheck", u"Включить все фильтры", u"F8", u"Включить"},
-    {u"FiltersUncheck", u"Выключить все фильтры", u"Shift+F8", u"Выключить"},
-};
-
-/// One click would delete all records, or the filters that stand ready. The scroll bar and the
-/// arrow keys do the work of the others.
+/// One click on the first two would delete all records, or the filters that stand ready. What
+/// designs fields and tables is in the menu of a heading too. The scroll bar and the arrow keys do
+/// the work of the others.
 constexpr Button hiddenButtons[] = {
-    {u"DeleteAll", u"Удалить все"},     {u"FiltersDelete", u"Удалить все фильтры"},
-    {u"MoveFirst", u"Первая запись"},   {u"MovePrevious", u"Предыдущая запись"},
-    {u"MoveNext", u"Следующая запись"}, {u"MoveLast", u"Последняя запись"},
+    {u"DeleteAll", u"Удалить все"},
+    {u"FiltersDelete", u"Удалить все фильтры"},
+    {u"FieldAdd", u"Добавить поле в таблицу"},
+    {u"FieldProp", u"Свойства поля"},
+    {u"TableProp", u"Свойства таблицы"},
+    {u"SetFields", u"Настройка полей"},
+    {u"MoveFirst", u"Первая запись"},
+    {u"MovePrevious", u"Предыдущая запись"},
+    {u"MoveNext", u"Следующая запись"},
+    {u"MoveLast", u"Последняя запись"},
 };
 
 QString RecordOf(const Button& button, bool visible) {
@@ -54,12 +58,6 @@ QString Demo::ToolbarText(const TablePlan& plan) {
     QStringList records;
     for (const Button& button : everydayButtons)
         records += RecordOf(button, true);
-    const bool hasFiltersOff = !std::ranges::all_of(plan.filters, &FilterPlan::turnOn);
-    for (Button button : switchButtons) {
-        if (!hasFiltersOff)
-            button.caption = {};
-        records += RecordOf(button, true);
-    }
     for (const Button& button : hiddenButtons)
         records += RecordOf(button, false);
     int number = 0;
@@ -67,10 +65,8 @@ QString Demo::ToolbarText(const TablePlan& plan) {
         records += u"UDB%1|%2|%2 для текущей записи в %3|%4|1|1|DocumentByTemplate|%5|"_s.arg(
             QString::number(++number), document.caption, document.IsWord() ? u"Word"_s : u"Excel"_s,
             document.image, document.file);
-    // Beside the captions of the filter switches a laptop has no room for another one.
     if (!PacketText(plan).isEmpty())
-        records += RecordOf(
-            {u"DocumentsPacket", u"Создание пакета документов", {}, hasFiltersOff ? u"" : u"Пакет"},
-            true);
+        records +=
+            RecordOf({u"DocumentsPacket", u"Создание пакета документов", {}, u"Пакет"}, true);
     return records.join(u'~');
 }

@@ -341,3 +341,14 @@ TEST_F(DemoDatabase, GivesAConclusionThePatientOfItsExamination) {
     EXPECT_EQ(QStringList(patientOf(7)), Rows(u"SELECT PatientID FROM tblExams WHERE ID = 7"_s));
     EXPECT_EQ(patientOf({}), u"");
 }
+
+TEST_F(DemoDatabase, GivesANewExaminationThePriceOfItsKind) {
+    FakeView exam;
+    exam.table = u"qdfExams"_s;
+    const auto priceOf = [&](const QVariant& kind) {
+        exam.boxes = {{.dataField = u"ExamTypeID"_s, .value = kind, .type = Ado::Integer}};
+        return GetDefaultValue(exam.table, u"Price"_s, &exam);
+    };
+    EXPECT_EQ(QStringList(priceOf(2)), Rows(u"SELECT Price FROM tblExamTypes WHERE ID = 2"_s));
+    EXPECT_EQ(priceOf({}), u"");
+}
