@@ -27,6 +27,7 @@
 #include <QShortcut>
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 using namespace Qt::StringLiterals;
@@ -99,6 +100,7 @@ struct FilterBar::Private {
     }
     void SetConditions(const std::vector<FilterRow>& conditions);
     QString SwitchedOn() const;
+    QString TextToStore() const;
     QString StoredKey() const { return table.chooseMode ? u"ChooseMode.Filters"_s : u"Filters"_s; }
     void ShowCaptions();
 
@@ -119,6 +121,8 @@ struct FilterBar::Private {
     QString fileName;
     /// The conditions as they were when they were read or stored.
     QString stored;
+    /// The searches that were empty when the table was opened.
+    std::vector<FilterRow> searches;
     /// The switched-on ones with which the table was read, and those that were told last.
     QString applied;
     QString told;
@@ -192,6 +196,8 @@ void FilterBar::Open() {
     d->grdFilters->SetFont(d->rows.font());
     SetFullString(d->table.settings.UserValue(d->StoredKey()));
     d->areGiven = false;
+    d->searches = d->Conditions();
+    std::erase_if(d->searches, std::not_fn(&FilterRow::IsEmptySearch));
     d->stored = FullString();
     d->told = d->SwitchedOn();
     LoadGridColWidths(*d->grdFilters);
@@ -245,6 +251,20 @@ QString FilterBar::Private::SwitchedOn() const {
     return FilterRowsToText(conditions);
 }
 
+/// What is typed into an empty search is not stored. Else the table would open next morning with
+/// the patient of last evening only.
+QString FilterBar::Private::TextToStore() const {
+    std::vector<FilterRow> conditions = Conditions();
+    for (FilterRow& condition : conditions) {
+        const auto search = std::ranges::find_if(searches, [&](const FilterRow& each) {
+            return each.field == condition.field && each.op == condition.op;
+        });
+        if (search != searches.end() && !condition.value.isEmpty())
+            condition = *search;
+    }
+    return FilterRowsToText(conditions);
+}
+
 QString FilterBar::FullString() const {
     return FilterRowsToText(d->Conditions());
 }
@@ -278,7 +298,7 @@ void FilterBar::ShowGiven(const QString& text) {
 }
 
 bool FilterBar::Save() const {
-    const QString text = FullString();
+    const QString text = d->TextToStore();
     if (!IsOpen() || d->areGiven || text == d->stored || Host::Installed().IsStarting())
         return true;
     if (!d->table.settings.SaveUserValue(d->StoredKey(), text))

@@ -55,13 +55,6 @@ bool BracketsBalance(const QString& condition) {
     return depth == 0;
 }
 
-/// Returns whether the row looks for a part of a text, and that part has not been typed yet.
-bool IsEmptySearch(const FilterRow& row) {
-    const FilterOperator* op = FilterOperator::Find(row.op);
-    return op && op->sql == u"LIKE" && !op->TakesPattern() &&
-           (row.leftBracket + row.value + row.rightBracket).isEmpty();
-}
-
 QString RowSql(const FilterRow& row, const FilterRowToSql& toSql) {
     return row.turnOn ? toSql(Completed(row)) : QString();
 }
@@ -90,6 +83,12 @@ QString FilterRow::ToText() const {
 
 bool FilterRow::IsNegated() const {
     return JoiningWord(*this) == u"AND NOT";
+}
+
+bool FilterRow::IsEmptySearch() const {
+    const FilterOperator* found = FilterOperator::Find(op);
+    return found && found->sql == u"LIKE" && !found->TakesPattern() &&
+           (leftBracket + value + rightBracket).isEmpty();
 }
 
 std::vector<FilterRow> FilterRowsFromText(const QString& text) {
@@ -127,7 +126,7 @@ std::optional<QString> JoinFilterRows(const std::vector<FilterRow>& rows,
         rows, [](const FilterRow& row) { return !row.turnOn || JoiningWord(row) == u"AND"; });
     QString joined;
     for (const FilterRow& row : rows) {
-        if (onlyAnd && IsEmptySearch(row))
+        if (onlyAnd && row.IsEmptySearch())
             continue;
         const QString condition = RowSql(row, toSql);
         if (!joined.isEmpty() && !condition.isEmpty())

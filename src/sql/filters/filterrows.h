@@ -22,6 +22,8 @@ struct FilterRow {
     QString ToText() const;
     /// Returns whether the row is joined by "И НЕ".
     bool IsNegated() const;
+    /// Returns whether the row looks for a part of a text, and that part has not been typed yet.
+    bool IsEmptySearch() const;
 };
 
 /// Reads the stored form of all rows, which are separated by "~".

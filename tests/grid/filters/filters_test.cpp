@@ -226,6 +226,26 @@ TEST_F(ShownFilters, ComeBackAsTheyWereLeft) {
     EXPECT_EQ(Found(), u"Вера, Борис");
 }
 
+TEST_F(ShownFilters, ASearchIsEmptyAgainNextMorning) {
+    const QString search = u"|-1|И||Город|Содержит||~|0|И||ID|=||"_s;
+    db.StoreSetting(u"1.tblMain.Filters"_s, search);
+    const auto reopen = [&] {
+        EXPECT_TRUE(bar->Save());
+        bar->Close();
+        table.settings = TableSettings(u"tblMain"_s);
+        Open();
+    };
+    reopen();
+    bar->SetFullString(u"|0|И||Город|Содержит|Рж|~|0|И||ID|=|2|"_s);
+    reopen();
+    EXPECT_EQ(bar->FullString(), u"|-1|И||Город|Содержит||~|0|И||ID|=|2|");
+
+    // What the user adds himself, he wants to keep.
+    bar->SetFullString(u"|0|И||Город|Содержит||~|-1|И||Name|Содержит|а|"_s);
+    reopen();
+    EXPECT_EQ(bar->FullString(), u"|0|И||Город|Содержит||~|-1|И||Name|Содержит|а|");
+}
+
 TEST_F(ShownFilters, TravelInFiles) {
     host.chosenFile = folder.filePath(u"Мои.ini"_s);
     const QString text = u"|-1|И||Город|LIKE|[РС]*|~|0|ИЛИ|(|Name|=|Вера|)"_s;
