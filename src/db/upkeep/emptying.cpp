@@ -1,10 +1,14 @@
 #include "db/upkeep/emptying.h"
 
+#include "data/recordset.h"
 #include "db/tables/tables.h"
+#include "sql/filters/filterrows.h"
 #include "sql/text/likewildcards.h"
 #include "sql/text/sqlname.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
+
+#include <functional>
 
 using namespace Qt::StringLiterals;
 
@@ -14,9 +18,9 @@ void EmptyTable(Connection& connection, const QString& table) {
     connection.Execute(u"DELETE FROM "_s + QuoteName(table));
     for (const QString& name : {table, PairName(table)})
         if (const QString filters = name + u".Filters"_s; !name.isEmpty())
-            connection.Execute(
-                u"DELETE FROM tblSettings WHERE SettingName = %1 OR SettingName LIKE %2"_s.arg(
-                    QuoteValue(filters), QuoteValue(u"%."_s + EscapeLike(filters))));
+            ForgetFilters(connection,
+                          u"SettingName = %1 OR SettingName LIKE %2"_s.arg(
+                              QuoteValue(filters), QuoteValue(u"%."_s + EscapeLike(filters))));
     // The next accounts get the same keys, and would be bound by the rules of strangers.
     if (table == u"tblUsers")
         connection.Execute(
@@ -43,4 +47,24 @@ void EmptyTables(Connection& connection, const QStringList& tables) {
         throw DbError(DbError::Kind::Other,
                       u"Не удалось очистить таблицы: %1. Операция отменена. %2"_s.arg(
                           failed.join(u", "), firstReason));
+}
+
+void ForgetFilters(Connection& connection, const QString& condition) {
+    const QString where = u" FROM tblSettings WHERE "_s + condition;
+    std::vector<std::pair<QString, QString>> searches;
+    Recordset settings;
+    settings.Open(u"SELECT SettingName, SettingValue"_s + where, connection,
+                  Recordset::ForwardOnly);
+    for (; !settings.Eof(); settings.MoveNext()) {
+        std::vector<FilterRow> rows = FilterRowsFromText(settings.Fields(1).Value().toString());
+        std::erase_if(rows, std::not_fn(&FilterRow::IsEmptySearch));
+        if (!rows.empty())
+            searches.emplace_back(settings.Fields(0).Value().toString(), FilterRowsToText(rows));
+    }
+    settings.Close();
+    connection.Execute(u"DELETE"_s + where);
+    for (const auto& [name, search] : searches)
+        connection.Execute(
+            u"INSERT INTO tblSettings (SettingName, SettingValue) VALUES (%1, %2)"_s.arg(
+                QuoteValue(name), QuoteValue(search)));
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QString>
 #include <QStringList>
 
 class Connection;
@@ -8,3 +9,7 @@ class Connection;
 /// their access rules. The caller holds the transaction. Throws an error that names the tables
 /// which could not be emptied.
 void EmptyTables(Connection& connection, const QStringList& tables);
+
+/// Deletes the users' filters in the settings that the SQL condition selects, since they name
+/// records. Searches that are empty stay.
+void ForgetFilters(Connection& connection, const QString& condition);

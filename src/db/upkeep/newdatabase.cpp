@@ -95,7 +95,7 @@ RebuildLosses WriteDraft(const QString& path, const NewDatabase& database) {
     // A rebuilt table is empty already, but the settings that go with its rows were copied.
     EmptyTables(draft, database.clearTables);
     if (!IsFromServer())
-        draft.Execute(u"DELETE FROM tblSettings WHERE SettingName LIKE '%.Filters'"_s);
+        ForgetFilters(draft, u"SettingName LIKE '%.Filters'"_s);
     transaction.Commit();
     return losses;
 }

@@ -25,6 +25,7 @@ struct NewDb : Practice {
         Run({u"INSERT INTO tblMain (ID, Name, Born) VALUES (3, 'Иванова', #1970-02-03#)"_s,
              u"INSERT INTO tblMain (ID, Name) VALUES (8, 'Петров')"_s,
              u"INSERT INTO tblVisits (ID, MainID, Notes) VALUES (5, 3, 'Тайный диагноз')"_s});
+        Set(u"1.qdfMain.Filters"_s, u"|-1|И||Имя|Содержит||~|-1|И||Имя|=|Иванова|"_s);
         Set(u"2.qdfMain.Filters"_s, u"Иванова"_s);
         Set(u"tblMain.Caption"_s, u"Пациенты"_s);
     }
@@ -64,7 +65,10 @@ TEST_F(NewDb, KeepsStructureSettingsAndKeysButNoTraceOfClearedRows) {
                   u"Новая база данных \"%1\" успешно создана. Открыть её?"_s.arg(target));
         EXPECT_EQ(made.QueryValue(u"SELECT NameCalc FROM qdfMain WHERE ID = 8"_s), 6);
         EXPECT_EQ(made.QueryValue(u"SELECT ID FROM tblMain WHERE Born = #1970-02-03#"_s), 3);
-        EXPECT_EQ(made.QueryValue(u"SELECT COUNT(*) FROM tblSettings"_s), 1) << "no filters";
+        EXPECT_EQ(made.QueryValue(u"SELECT COUNT(*) FROM tblSettings"_s), 2) << "no filters";
+        EXPECT_EQ(made.QueryValue(u"SELECT SettingValue FROM tblSettings WHERE SettingName LIKE "
+                                  u"'%.Filters'"_s),
+                  u"|-1|И||Имя|Содержит||"_s);
         EXPECT_EQ(NextKey(u"tblVisits"_s, u"Notes"_s), 1);
         EXPECT_EQ(NextKey(u"tblMain"_s, u"Name"_s), 9);
         made.Close();
