@@ -17,7 +17,10 @@
 #include <QTemporaryFile>
 #include <QVBoxLayout>
 
+#include <chrono>
+
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 PicturesPane::PicturesPane(const OpenTable& table, GridControl& rows, QWidget* parent)
     : QWidget(parent),
@@ -50,6 +53,9 @@ PicturesPane::PicturesPane(const OpenTable& table, GridControl& rows, QWidget* p
     connect(cmdPictureClear, &QPushButton::clicked, this,
             [this] { ChangePicture(&FieldPicture::ClearFieldPicture); });
     connect(cmdPictureView, &QPushButton::clicked, m_picture, &FieldPicture::OpenFieldPicture);
+    m_readAgain.setSingleShot(true);
+    m_readAgain.setInterval(2s);
+    m_readAgain.callOnTimeout(this, &PicturesPane::ShowSelected);
 }
 
 PicturesPane::~PicturesPane() = default;
@@ -94,18 +100,27 @@ bool PicturesPane::StandsOnRecord() const {
 QByteArray PicturesPane::Picture(const QString& field) const {
     if (!StandsOnRecord())
         return {};
-    return Quietly(QByteArray(),
-                   [&] { return m_rows.DataSource()->Fields(field).Value().toByteArray(); });
+    return m_rows.DataSource()->Fields(field).Value().toByteArray();
 }
 
 void PicturesPane::ShowSelected() {
     m_file.reset();
+    m_readAgain.stop();
+    QByteArray picture;
+    bool mayWrite = false;
     const StripTab* tab = tbsPictures->Selected();
-    m_picture->ShowFieldPicture(tab ? Picture(tab->objectName()) : QByteArray());
-    const bool mayWrite = tab && StandsOnRecord() && Quietly(false, [&] {
-                              return MayWriteField({.table = m_table.identity.name},
-                                                   *m_rows.DataSource(), tab->objectName(), false);
-                          });
+    try {
+        if (tab && StandsOnRecord()) {
+            picture = Picture(tab->objectName());
+            mayWrite = MayWriteField({.table = m_table.identity.name}, *m_rows.DataSource(),
+                                     tab->objectName(), false);
+        }
+    } catch (const DbError& error) {
+        LogSkipped(error, std::source_location::current());
+        if (error.kind() == DbError::Kind::Locked)
+            m_readAgain.start();
+    }
+    m_picture->ShowFieldPicture(picture);
     cmdPictureSet->setEnabled(mayWrite);
     cmdPictureClear->setEnabled(mayWrite && m_picture->HasData());
     cmdPictureView->setEnabled(m_picture->HasData());
@@ -136,7 +151,9 @@ void PicturesPane::Clear() {
 QString PicturesPane::CurrentFile(const QString& field) {
     m_file.reset();
     // A field that is hidden from the user has no tab.
-    const QByteArray picture = tbsPictures->Find(field) ? Picture(field) : QByteArray();
+    const QByteArray picture = tbsPictures->Find(field)
+                                   ? Quietly(QByteArray(), [&] { return Picture(field); })
+                                   : QByteArray();
     if (picture.isEmpty())
         return {};
     m_file = SaveBlobToFile(picture);

@@ -2,6 +2,7 @@
 
 #include "grid/opentable.h"
 
+#include <QTimer>
 #include <QWidget>
 
 #include <memory>
@@ -38,6 +39,7 @@ public:
 private:
     QStringList PictureFields() const;
     void MakeTabs();
+    /// Throws when the picture can't be read.
     QByteArray Picture(const QString& field) const;
     void ShowSelected();
     bool StandsOnRecord() const;
@@ -47,6 +49,8 @@ private:
     const OpenTable& m_table;
     GridControl& m_rows;
     std::unique_ptr<QTemporaryFile> m_file;
+    /// Runs while others have the database locked.
+    QTimer m_readAgain;
     TabStrip* tbsPictures;
     FieldPicture* m_picture;
     QPushButton* cmdPictureSet;

@@ -3,8 +3,13 @@
 #include "grid/table/mygrid.h"
 
 #include <QBuffer>
+#include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QFile>
 #include <QImage>
+#include <QPushButton>
+
+#include <sqlite3.h>
 
 using namespace Qt::StringLiterals;
 
@@ -49,6 +54,28 @@ TEST_F(Photographed, LeavesNoPictureOnTheDisk) {
     EXPECT_TRUE(QFile::exists(second));
     grid.CloseGrid();
     EXPECT_FALSE(QFile::exists(second));
+}
+
+TEST_F(Photographed, ComesBackByItselfAfterALock) {
+    grid.resize(900, 600);
+    grid.show();
+    grid.OpenGrid();
+    const auto* view = grid.findChild<QPushButton*>(u"cmdPictureView"_s);
+    ASSERT_TRUE(view->isEnabled());
+    grid.MainRecordset()->MoveNext();
+
+    sqlite3_busy_timeout(db.Con().File().Handle(), 0);
+    Connection colleague;
+    colleague.Open(path);
+    colleague.File().Run("BEGIN EXCLUSIVE");
+    grid.MainRecordset()->MoveFirst();
+    EXPECT_FALSE(view->isEnabled());
+
+    colleague.File().Run("ROLLBACK");
+    const QDeadlineTimer deadline(10'000);
+    while (!view->isEnabled() && !deadline.hasExpired())
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+    EXPECT_TRUE(view->isEnabled());
 }
 
 TEST_F(Photographed, ShowsNoPictureThatItsUserMayNotSee) {
