@@ -154,9 +154,13 @@ void frmDetails::Move(void (*move)(Recordset*)) {
     Recordset* rows = m_grid ? m_grid->DataSource().get() : nullptr;
     if (CountRecords(rows) == 0)
         return;
+    const QVariant place = rows->Bookmark();
     move(rows);
     if (RunRecordOperation(u"frmDetails.Move"_s, [this] { LoadCurrentRow(); }))
         ShowRecordState();
+    else
+        // The next visit would go to another patient than the one whose card is open.
+        rows->SetBookmark(place);
 }
 
 void frmDetails::ShowRecordState() {

@@ -14,6 +14,8 @@
 #include <QLabel>
 #include <QMessageBox>
 
+#include <sqlite3.h>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -230,6 +232,17 @@ TEST_F(RecordForm, SavesTheLastPickAndForgetsItOnAMove) {
     TypeInto(u"Name"_s, u"Ия"_s);
     EXPECT_TRUE(form->Save());
     EXPECT_EQ(Patient(1) + Patient(2), u"Вера|ТоржокИя|Старица");
+}
+
+TEST_F(RecordForm, StaysWithItsPatientWhenTheNextCannotBeRead) {
+    Open(Edit);
+    sqlite3_busy_timeout(db.Con().File().Handle(), 0);
+    Connection colleague;
+    colleague.Open(path);
+    colleague.File().Run("BEGIN EXCLUSIVE");
+    form->findChild<QAction*>(u"MoveNext"_s)->trigger();
+    EXPECT_EQ(Values::ToText(Box(u"Name"_s)->Value()), u"Вера");
+    EXPECT_EQ(Values::ToText(grid.MainGrid().FindColumn(u"ID"_s)->Value()), u"1");
 }
 
 TEST_F(RecordForm, FindsTheOtherRecordWithAUniqueValue) {
