@@ -28,8 +28,9 @@ using namespace Qt::StringLiterals;
 namespace {
 
 /// Stays above the rows until the next reload, or the next entry could be made for a stranger.
-const QString recordIsGone =
-    u"Нужной записи в этой таблице нет. Проверьте, какая запись выбрана сейчас!"_s;
+const QString recordIsUnseen =
+    u"Запись сохранена, но здесь её не видно: её скрывают фильтры, условие таблицы или права. "
+    u"Проверьте, какая запись выбрана сейчас!"_s;
 
 /// What is told while the table is read. Of the main table everybody knows which one it is.
 QString StatusFor(const QString& text, const OpenTable& table) {
@@ -161,7 +162,7 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
         // The view's own condition or a rule may now leave out what was saved.
         if (reload.afterSave && reload.goToId == 0 && place.isValid() &&
             grdMain->Bookmark() != place)
-            problems += recordIsGone;
+            problems += recordIsUnseen;
         problems.removeAll(QString());
         if (!problems.isEmpty())
             m_problem->ShowProblem(problems.join(u'\n'));
@@ -389,7 +390,7 @@ bool MyGrid::Private::GoToNewRecord(int id) {
         Messages::Installed().ShowStatus(
             u"Добавленная запись не найдена из-за включенных фильтров..."_s, 1);
     if (filters->ActiveCount() > 0 || !state.tree || tree->IsAllChosen()) {
-        m_problem->ShowProblem(recordIsGone);
+        m_problem->ShowProblem(recordIsUnseen);
         return true;
     }
     tree->ChooseAll();
