@@ -20,12 +20,12 @@ namespace {
 constexpr FileLocks::Bytes gate = {0, 1};
 constexpr FileLocks::Bytes users = {1, 500};
 
-// After the locked bytes comes the name of each user's computer.
-constexpr off_t firstName = 1024;
-constexpr int nameSize = 64;
+// After the locked bytes comes, for each of them, the computer and the user in two lines.
+constexpr off_t firstNames = 1024;
+constexpr int namesSize = 256;
 
-off_t PlaceOfName(off_t user) {
-    return firstName + (user - users.first) * nameSize;
+off_t PlaceOfNames(off_t byte) {
+    return firstNames + (byte - users.first) * namesSize;
 }
 
 // Another program that is just starting holds the gate for a moment.
@@ -76,9 +76,19 @@ void Presence::LockOwn() {
     }
     if (!Succeeded(m_locks.LockOwn()))
         throw DbError::FileInUse(m_database);
-    // Only messages show the name, so a full disk keeps nobody out.
-    const QByteArray computer = QSysInfo::machineHostName().toUtf8();
-    (void)m_locks.Write(computer.leftJustified(nameSize, '\0', true), PlaceOfName(m_locks.Own()));
+    WriteNames();
+}
+
+void Presence::WriteNames() const {
+    const QString names = QSysInfo::machineHostName() + u'\n' + m_user;
+    // Only messages show them, so a full disk keeps nobody out.
+    (void)m_locks.Write(names.toUtf8().leftJustified(namesSize, '\0', true),
+                        PlaceOfNames(m_locks.Own()));
+}
+
+void Presence::SetUser(const QString& name) {
+    m_user = name;
+    WriteNames();
 }
 
 bool Presence::IsAlone() {
@@ -87,20 +97,22 @@ bool Presence::IsAlone() {
     return alone;
 }
 
-QStringList Presence::OtherComputers() {
-    const QByteArray names = m_locks.Read(firstName, int(users.count) * nameSize);
-    QStringList computers;
-    for (off_t user = users.first; user < users.first + users.count; ++user) {
-        const QByteArray name = names.mid(PlaceOfName(user) - firstName, nameSize);
-        if (user == m_locks.Own() || name.isEmpty() || name[0] == '\0')
+QList<Presence::Program> Presence::Others() {
+    const QByteArray all = m_locks.Read(firstNames, int(users.count) * namesSize);
+    QList<Program> programs;
+    for (off_t byte = users.first; byte < users.first + users.count; ++byte) {
+        const QByteArray names = all.mid(PlaceOfNames(byte) - firstNames, namesSize);
+        if (byte == m_locks.Own() || names.isEmpty() || names[0] == '\0')
             continue;
-        // The name of a program that has ended stays, but its lock is gone.
-        if (m_locks.Lock({user, 1}) == FileLocks::Result::Refused)
-            computers += QString::fromUtf8(name.constData()).simplified();
-        m_locks.Unlock({user, 1});
+        const QString text = QString::fromUtf8(names.constData());
+        const Program program{text.section(u'\n', 0, 0).simplified(),
+                              text.section(u'\n', 1).simplified()};
+        // The names of a program that has ended stay, but its lock is gone.
+        if (m_locks.Lock({byte, 1}) == FileLocks::Result::Refused && !programs.contains(program))
+            programs += program;
+        m_locks.Unlock({byte, 1});
     }
-    computers.removeDuplicates();
-    return computers;
+    return programs;
 }
 
 void Presence::TakeExclusively() {

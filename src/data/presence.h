@@ -2,12 +2,13 @@
 
 #include "data/filelocks.h"
 
-#include <QStringList>
+#include <QList>
+#include <QString>
 
 /// Shows which programs have a database open. Each holds a lock on a file beside the database
 /// (".ldb" in place of ".mdb"), and the system releases the lock when the program ends. The file
-/// also holds the names of their computers. It is never deleted, since another program could be
-/// about to lock it.
+/// also holds the names of their computers and users. It is never deleted, since another program
+/// could be about to lock it.
 class Presence {
 public:
     /// Locks a byte of that file. `FirstHere` returns whether nobody else had the database open at
@@ -19,8 +20,16 @@ public:
 
     /// Returns whether nobody else has the database open now.
     bool IsAlone();
-    /// Returns the computers of all other programs that have the database open now, each once.
-    QStringList OtherComputers();
+    struct Program {
+        QString computer;
+        QString user;  ///< empty where people don't sign in
+
+        bool operator==(const Program&) const = default;
+    };
+    /// Returns all other programs that have the database open now, without repetitions.
+    QList<Program> Others();
+    /// Tells the others who has signed in here.
+    void SetUser(const QString& name);
     /// Locks out all others during compaction, restore and renumbering. Throws `FileInUse` when
     /// others have the database open.
     void TakeExclusively();
@@ -31,10 +40,12 @@ public:
 
 private:
     void LockOwn();
+    void WriteNames() const;
     bool KeepOthersOut();
     bool Succeeded(FileLocks::Result result) const;
 
     QString m_database;
     FileLocks m_locks;
+    QString m_user;
     bool m_firstHere = false;
 };

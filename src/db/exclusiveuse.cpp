@@ -11,16 +11,26 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Returns where the database is open besides this program, in words.
-QStringList OtherComputers() {
-    Connection& connection = CDb::Instance().Con();
-    if (connection.IsOnServer())
-        return {};
-    QStringList computers = connection.Users().OtherComputers();
-    for (QString& name : computers)
-        name = name == QSysInfo::machineHostName() ? u"другая программа на этом компьютере"_s
-                                                   : u"компьютер \"%1\""_s.arg(name);
-    return computers;
+/// Returns who has the database file open besides this program.
+QStringList OtherPrograms(Presence& users) {
+    QStringList programs;
+    for (const Presence::Program& program : users.Others()) {
+        const QString where = program.computer == QSysInfo::machineHostName()
+                                  ? u"этом компьютере"_s
+                                  : u"компьютере \"%1\""_s.arg(program.computer);
+        programs += (program.user.isEmpty() ? u"кто-то"_s : program.user) + u" на "_s + where;
+    }
+    return programs;
+}
+
+/// Returns who else is signed in to the server.
+QStringList OtherUsers(CDb& db) {
+    QStringList names;
+    for (const int id : db.ConcurrentUsers())
+        if (id != db.UserID())
+            names += db.GetUserNameByID(id);
+    names.removeAll(QString());
+    return names;
 }
 
 }  // namespace
@@ -48,16 +58,9 @@ QString ExclusiveUseRefusal(const QString& work) {
 
 QString TellOtherUsers() {
     CDb& db = CDb::Instance();
-    QStringList names;
-    for (const int id : db.ConcurrentUsers())
-        if (id != db.UserID())
-            names += db.GetUserNameByID(id);
-    names.removeAll(QString());
-    QStringList sentences;
-    if (!names.isEmpty())
-        sentences += u"Сейчас с базой работают: %1."_s.arg(names.join(u", "));
-    const QStringList computers = OtherComputers();
-    if (!computers.isEmpty())
-        sentences += u"База открыта ещё здесь: %1."_s.arg(computers.join(u", "));
-    return sentences.isEmpty() ? u"База открыта ещё в одной программе."_s : sentences.join(u'\n');
+    const QStringList others =
+        db.Con().IsOnServer() ? OtherUsers(db) : OtherPrograms(db.Con().Users());
+    if (others.isEmpty())
+        return u"База открыта ещё в одной программе."_s;
+    return u"С базой ещё работают: %1."_s.arg(others.join(u", "));
 }

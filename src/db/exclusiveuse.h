@@ -10,6 +10,6 @@ bool IsAloneInDatabase();
 bool HasExclusiveUse(const QString& work, const QString& title);
 /// Returns the text that tells him so, with the names of those who are in.
 QString ExclusiveUseRefusal(const QString& work);
-/// Returns a text that names the other users of the database, as far as people sign in, and their
-/// computers, as far as it lies in a file.
+/// Returns a sentence that names the other users of the database and, when it is a file, their
+/// computers.
 QString TellOtherUsers();

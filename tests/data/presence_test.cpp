@@ -43,24 +43,18 @@ TEST_F(PresenceTest, CountsUsersByTheirLocksAlone) {
     EXPECT_TRUE(Presence(database).FirstHere());
 }
 
-TEST_F(PresenceTest, NamesTheComputersOfThoseWhoAreStillIn) {
-    const Presence first(database);
+TEST_F(PresenceTest, NamesThoseWhoAreStillIn) {
+    const QString here = QSysInfo::machineHostName();
+    Presence first(database);
     auto second = std::make_unique<Presence>(database);
+    second->SetUser(u"Петрова"_s);
     Presence third(database);
-    EXPECT_EQ(third.OtherComputers(), QStringList{QSysInfo::machineHostName()});
+    using Programs = QList<Presence::Program>;
+    EXPECT_EQ(first.Others().size(), 2);
+    EXPECT_TRUE(third.Others().contains({here, u"Петрова"_s}));
+    second.reset();
+    EXPECT_EQ(third.Others(), (Programs{{here, {}}}));
     EXPECT_FALSE(third.IsAlone());
-
-    // Another computer writes its own name at the same place.
-    QFile file(Presence::FileOf(database));
-    ASSERT_TRUE(file.open(QFile::ReadWrite));
-    const QByteArray name = QSysInfo::machineHostName().toUtf8();
-    QByteArray all = file.readAll();
-    all.replace(name, QByteArray("reception").leftJustified(name.size(), '\0', true));
-    ASSERT_TRUE(file.seek(0));
-    file.write(all);
-    file.flush();
-    const QString written = QString::fromUtf8(QByteArray("reception").left(name.size()));
-    EXPECT_EQ(third.OtherComputers(), QStringList{written});
 }
 
 TEST_F(PresenceTest, ProgramsStartedMeanwhileDoNotCount) {

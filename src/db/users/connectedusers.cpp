@@ -1,3 +1,4 @@
+#include "data/presence.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "util/text/numbers.h"
@@ -13,6 +14,8 @@ const QString connectedUsers = u"Concurrent"_s;
 
 void CDb::EnterDatabase() {
     m_isEntered = true;
+    if (!m_con.IsOnServer())
+        m_con.Users().SetUser(Multiuser() ? UserName() : QString());
     ChangeConnectedUsers([&](QStringList& users) {
         if (!users.contains(QString::number(UserID())))
             users += QString::number(UserID());

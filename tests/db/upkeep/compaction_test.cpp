@@ -72,7 +72,7 @@ TEST_F(Compaction, WaitsUntilNobodyElseIsThere) {
     EXPECT_FALSE(CompactDb({.confirm = true}));
     ASSERT_EQ(messages.boxes.size(), 1);
     EXPECT_TRUE(
-        messages.boxes[0].endsWith(u"\nБаза открыта ещё здесь: другая программа на этом "
+        messages.boxes[0].endsWith(u"\nС базой ещё работают: кто-то на этом "
                                    u"компьютере."))
         << messages.boxes[0].toStdString();
     EXPECT_EQ(db.DbName(), path);
