@@ -211,6 +211,20 @@ TEST_F(TableDialogs, OkKeepsSubTablesThatWereCopiedToTheUserShown) {
     EXPECT_EQ(db.GetSubTables(petr, u"qdfMain"_s), visitsBelow);
 }
 
+TEST_F(TableDialogs, AListTriedOutForOneUserNeverBecomesThatOfAll) {
+    Set(u"qdfMain.SubTables"_s, visitsBelow);
+    Open();
+    user.Click(The<QCheckBox>("chkPersonateSubtables"));
+    Press("cmdSubTablesDelete");
+    Press("cmdApply");
+    EXPECT_EQ(db.GetSubTables(petr, u"qdfMain"_s), u"");
+    EXPECT_EQ(db.GetSubTables(anna, u"qdfMain"_s), visitsBelow);
+    user.Click(The<QCheckBox>("chkPersonateSubtables"));
+    Press("cmdOK");
+    EXPECT_EQ(db.GetSubTables(petr, u"qdfMain"_s), visitsBelow);
+    EXPECT_EQ(db.GetSubTables(anna, u"qdfMain"_s), visitsBelow);
+}
+
 TEST_F(TableDialogs, OthersOnlyLook) {
     Set(u"qdfMain.Totals"_s, u"Name|Общее количество\rCity|Общее количество"_s);
     SignIn(guest, CDb::userRole);

@@ -120,6 +120,18 @@ void SaveTableProperties(const QString& table, const TableProperties& before,
     });
 }
 
+std::vector<SubTableDefinition> LoadSubTables(const QString& table, int userId, bool isPersonal) {
+    const TableProperties now = LoadTableProperties(table, userId);
+    if (now.subTables.isPersonal == isPersonal)
+        return now.subTables.definitions;
+    const QString name = table + u".SubTables"_s;
+    const QString text = CDb::Instance().GetDbSetting(
+        isPersonal ? u"%1.%2"_s.arg(QString::number(userId), name) : name);
+    // Whoever has no list of his own yet begins with the one that he sees now.
+    return isPersonal && text.isEmpty() ? now.subTables.definitions
+                                        : SubTableDefinition::FromText(text.trimmed());
+}
+
 void CopySubTables(const QString& table, int sourceUserId, const std::vector<int>& targetUserIds) {
     CDb& db = CDb::Instance();
     Change(table, [&] {

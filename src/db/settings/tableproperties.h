@@ -51,6 +51,9 @@ TableProperties LoadTableProperties(const QString& table, int userId);
 /// `before` was loaded. The caller refreshes the windows.
 void SaveTableProperties(const QString& table, const TableProperties& before,
                          const TableProperties& after);
+/// Returns the sub-tables that the user has when each user has a list of his own, or the shared
+/// ones. It does not matter which of the two is in force now.
+std::vector<SubTableDefinition> LoadSubTables(const QString& table, int userId, bool isPersonal);
 /// Makes the sub-tables personal, and gives the targets those of the source user.
 void CopySubTables(const QString& table, int sourceUserId, const std::vector<int>& targetUserIds);
 

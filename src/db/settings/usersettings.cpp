@@ -33,18 +33,22 @@ QString CDb::GetSubTables(int userId, const QString& table, const SettingsList* 
     const QString personate =
         GetDbSetting(table + u".PersonateSubtables"_s, {.settings = settings});
     QString subTables;
-    if (personate == u"1")
-        subTables = GetDbSetting(own);
-    else if (personate == u"0")
+    if (personate == u"0")
         subTables = GetDbSetting(shared, {.settings = settings});
-    else if (personate.isEmpty())
-        subTables = GetDbSetting(
-            own, {.defaultValue = GetDbSetting(shared, {.settings = settings}), .tryAdmin = true});
+    else if (personate == u"1" || personate.isEmpty())
+        // Whoever was given no list of his own keeps the shared one.
+        subTables = GetDbSetting(own, {.defaultValue = GetDbSetting(shared, {.settings = settings}),
+                                       .tryAdmin = personate.isEmpty()});
     return subTables.trimmed();
 }
 
 void CDb::StoreSubTables(int userId, const QString& table, const QString& value,
                          std::optional<bool> personate) {
+    const bool isFirstPersonal =
+        personate.value_or(false) && GetDbSetting(table + u".PersonateSubtables"_s).isEmpty();
+    // Until now the administrator's own list could serve all others, who must not lose it.
+    if (isFirstPersonal)
+        StoreSubTables(userId, table, GetSubTables(AdminUserID(), table), false);
     const QString name = personate.value_or(false)
                              ? NameOf(userId ? userId : 1, table, u"SubTables"_s)
                              : table + u".SubTables"_s;

@@ -230,13 +230,18 @@ void frmTableProp::Unloading() {
 // The sub-tables of other users.
 
 void frmTableProp::ShowSubTablesOf(int userId) {
+    // The box may have been ticked or cleared, though that is not stored yet.
+    const bool isPersonal = m_subTables->SubTables().isPersonal;
     const bool isShown = Try([&] {
+        const UserSubTables shown{isPersonal, userId,
+                                  LoadSubTables(m_table.Name(), userId, isPersonal)};
+        // A user's first list begins as what stands there, with all that was typed.
+        if (isPersonal && userId == m_stored.subTables.userId &&
+            shown.definitions == m_stored.subTables.definitions)
+            return;
         m_stored.subTables = Stored(userId).subTables;
         m_unedited.subTables = m_stored.subTables;
-        // The box is ticked, though that may not be stored yet.
-        UserSubTables subTables = m_stored.subTables;
-        subTables.isPersonal = true;
-        m_subTables->SetSubTables(subTables);
+        m_subTables->SetSubTables(shown);
     });
     if (!isShown)
         m_subTables->ShowUser();

@@ -155,6 +155,9 @@ QWidget* SubTablesPanel::MakeUserRow() {
         connect(chkPersonateSubtables, &QCheckBox::toggled, control, &QWidget::setEnabled);
     }
     connect(copy, &QPushButton::clicked, this, &SubTablesPanel::CopyWanted);
+    connect(chkPersonateSubtables, &QCheckBox::clicked, this, [this](bool isPersonal) {
+        Q_EMIT UserChosen(isPersonal ? m_userId : CDb::Instance().UserID());
+    });
     connect(cboUser, &ComboBox::Clicked, this, [this] {
         if (const int chosen = cboUser->currentData().toInt(); chosen != m_userId)
             Q_EMIT UserChosen(chosen);

@@ -32,6 +32,7 @@ public:
     void SaveLayout();
 
 Q_SIGNALS:
+    /// Also emitted when the lists are made personal or shared.
     void UserChosen(int userId);
     void CopyWanted();
 

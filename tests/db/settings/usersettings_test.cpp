@@ -15,10 +15,17 @@ TEST_F(UserSettings, SubTablesAreSharedUntilEachUserHasHisOwn) {
     EXPECT_TRUE(db.UpdateSubTables(7, u"tblMain"_s, {}, true));
     EXPECT_EQ(Stored(u"7.tblMain.SubTables"_s), u" ") << "a list without sub-tables is a list";
     EXPECT_EQ(db.GetSubTables(7, u"tblMain"_s), QString());
-    EXPECT_EQ(db.GetSubTables(8, u"tblMain"_s), QString()) << "each has his own now";
+    EXPECT_EQ(db.GetSubTables(8, u"tblMain"_s), u"Визиты") << "nobody gave him another list";
     EXPECT_TRUE(db.UpdateSubTables(7, u"tblMain"_s, u"Оплата"_s, false));
     EXPECT_EQ(db.GetSubTables(8, u"tblMain"_s), u"Оплата");
     EXPECT_EQ(db.GetSubTables(7, u"tblMain"_s), u"Оплата") << "all share one list again";
+}
+
+TEST_F(UserSettings, TheFirstPersonalListTakesNobodysSubTablesAway) {
+    // In older databases the administrator's own list serves all.
+    db.StoreOwnSetting(u"%1.tblMain.SubTables"_s.arg(db.AdminUserID()), u"Визиты"_s);
+    db.StoreSubTables(7, u"tblMain"_s, u"Оплата"_s, true);
+    EXPECT_EQ(db.GetSubTables(8, u"tblMain"_s), u"Визиты");
 }
 
 TEST_F(UserSettings, StatusBarPanelsDependOnUsersAndScreen) {
