@@ -142,7 +142,7 @@ TEST_F(SettingsDialog, ReachesOpenGridsButKeepsTheirOwnWayOfEditing) {
     EXPECT_TRUE(grid.FilterButtonsVisible() && grid.AllowGrouping() && grid.EditInForm());
     for (const char* name : {"chkEditInForm", "cmdApply", "chkEditInForm", "cmdApply"})
         Click(name);
-    EXPECT_FALSE(grid.EditInForm());
+    EXPECT_TRUE(grid.EditInForm()) << "trying it out changes nothing";
 }
 
 TEST_F(SettingsDialog, ChangesTheWayOfEditingInOpenTablesAndSubTables) {

@@ -133,11 +133,24 @@ void CheckChange(const KnownSetting& setting, const QString& value) {
 
 // Writes.
 
-void WriteEditInFormOfAllTables(const QString& value) {
+/// Switching the forms on for all tables notes which had them before, and those keep them when it
+/// is switched off again.
+void SwitchEditInFormOfAllTables(bool on) {
+    CDb& db = CDb::Instance();
+    const QString noteName = u"TablesEditedInForm"_s;
+    const QStringList noted = db.ReadOwnSetting(noteName).split(u'|');
+    QStringList inForm;
     for (const QString& table : GetTablesList()) {
-        if (table != u"tblSettings" && !table.startsWith(u"#Tmp", Qt::CaseInsensitive))
-            CDb::Instance().StoreSetting(table + u".EditInForm"_s, value);
+        if (table == u"tblSettings" || table.startsWith(u"#Tmp", Qt::CaseInsensitive))
+            continue;
+        const QString name = table + u".EditInForm"_s;
+        const bool isInForm = TextToBoolean(db.ReadOwnSetting(name));
+        if (isInForm)
+            inForm += table;
+        const bool staysOn = on || (isInForm && noted.contains(table));
+        db.StoreOwnSetting(name, staysOn ? u"1"_s : QString());
     }
+    db.StoreOwnSetting(noteName, on ? inForm.join(u'|') : QString());
 }
 
 void WriteDatabaseSettings(const ProgramSettings& loaded, const ProgramSettings& edited) {
@@ -152,7 +165,7 @@ void WriteDatabaseSettings(const ProgramSettings& loaded, const ProgramSettings&
         if (setting.scope == Scope::Personal || (setting.scope == Scope::Common && isChanged))
             db.StoreSetting(StoredName(setting, edited.userId), value);
         if (setting.key == u"EditInForm" && isChanged)
-            WriteEditInFormOfAllTables(value);
+            SwitchEditInFormOfAllTables(value == u"1");
     }
     StoreTabList(edited.tabs, {edited.userId});
 }

@@ -52,6 +52,15 @@ TEST_F(StoredSettings, EverySwitchStaysOnAndOffAfterReopening) {
     EXPECT_EQ(Rows(u"%Folder"_s), 0) << "this machine's default folders would bind all others";
 }
 
+TEST_F(StoredSettings, TablesWithFormsKeepThemWhenTheSwitchForAllIsTriedOut) {
+    Set(u"qdfMain.EditInForm"_s, u"1"_s);
+    Change({{u"EditInForm"_s, u"1"_s}});
+    EXPECT_EQ(Rows(u"%.EditInForm"_s), 4);
+    Change({{u"EditInForm"_s, u"0"_s}});
+    EXPECT_EQ(Stored(u"qdfMain.EditInForm"_s), u"1");
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblSettings WHERE SettingName LIKE '%EditInForm'"_s), 1);
+}
+
 TEST_F(StoredSettings, AreJudgedByTheFileAndNotByMemory) {
     Set(u"3.KeepPoz"_s, u"1"_s);
     const ProgramSettings loaded = LoadProgramSettings(petr);
