@@ -16,10 +16,12 @@
 #include "db/upkeep/folders.h"
 #include "db/upkeep/serverkeys.h"
 #include "db/users/rights.h"
+#include "sql/text/sqlname.h"
 #include "util/files/operations.h"
 #include "util/messages.h"
 #include "util/text/numbers.h"
 #include "util/values/clock.h"
+#include "util/values/format.h"
 
 #include <QFileInfo>
 
@@ -110,14 +112,30 @@ void RestartServerCounters(const QStringList& tables) {
     }
 }
 
-/// Asks only when other records would lose those that they belong to.
+qint64 RecordsIn(const QStringList& tables) {
+    qint64 count = 0;
+    for (const QString& table : tables)
+        count += CDb::Instance()
+                     .Con()
+                     .QueryValue(u"SELECT COUNT(*) FROM "_s + QuoteName(table))
+                     .toLongLong();
+    return count;
+}
+
+/// Asks unless there is nothing to delete, and tells which records would lose those that they
+/// belong to.
 bool ConfirmClearing(const QStringList& tables, const QString& title) {
     Messages& messages = Messages::Installed();
     try {
         messages.ShowStatus(u"Проверяем связи таблиц..."_s);
-        const QString warning = BuildRemainingRowsWarning(RowsNamingRecordsOf(tables), true);
-        return warning.isEmpty() ||
-               messages.AskDestructive(u"Очистить указанные таблицы?"_s + warning, title);
+        const qint64 count = RecordsIn(tables);
+        const QString question =
+            u"Очистить указанные таблицы (%1)? Записей в них: %2. Все они будут удалены."_s;
+        return count == 0 ||
+               messages.AskDestructive(
+                   question.arg(tables.size()).arg(Values::Format(count, u"#,##0"_s)) +
+                       BuildRemainingRowsWarning(RowsNamingRecordsOf(tables), true),
+                   title);
     } catch (const DbError& error) {
         messages.ShowErrorMessage(u"CDb.ClearDb"_s, error);
         return false;

@@ -14,6 +14,6 @@ struct CompactOptions {
 bool CompactDb(const CompactOptions& options = {});
 
 /// Deletes all rows of the tables and the users' filters for them, restarts their counters at 1,
-/// and shows the outcome. Asks first when rows of other tables name the deleted ones. It needs
-/// exclusive use. Returns false when nothing was deleted.
+/// and shows the outcome. Asks first, with the number of records. It needs exclusive use. Returns
+/// false when nothing was deleted.
 bool ClearDb(const QStringList& tables);

@@ -130,8 +130,7 @@ QWidget* frmNewDb::MakeTablesBox() {
 QWidget* frmNewDb::MakeButtons() {
     const DialogButtons buttons = MakeOkAndCancel(*this);
     connect(buttons.ok, &QPushButton::clicked, this, &frmNewDb::Run);
-    // Clearing asks only when records of other tables lose theirs, so a stray Enter must not start
-    // it.
+    // All tables are ticked, so a stray Enter must not even begin to clear them.
     SetDefaultButton(m_onlyClearDb ? buttons.cancel : buttons.ok);
     if (m_onlyClearDb)
         return buttons.box;

@@ -113,6 +113,7 @@ TEST_F(Compaction, StartsTheCountersOfClearedTablesAgain) {
     db.StoreSetting(u"tblVisits.Filters"_s, u"a"_s);
     db.StoreSetting(u"7.qdfVisits.Filters"_s, u"a"_s);
     db.StoreSetting(u"7.tblMain.Filters"_s, u"a"_s);
+    messages.answer = true;
     ClearDb({u"tblVisits"_s});
     EXPECT_EQ(Count(u"tblVisits"_s), 0);
     EXPECT_EQ(Count(u"tblMain"_s), 1);
@@ -122,21 +123,28 @@ TEST_F(Compaction, StartsTheCountersOfClearedTablesAgain) {
     EXPECT_EQ(db.Con().Identity(), 1);
 
     messages.boxes.clear();
-    ClearDb({u"tblVisits"_s, u"tblNone"_s});
+    db.Con().File().Run(
+        "CREATE TRIGGER keep BEFORE DELETE ON tblMain BEGIN SELECT RAISE(ABORT, 'no'); END");
+    ClearDb({u"tblVisits"_s, u"tblMain"_s});
     EXPECT_EQ(Count(u"tblVisits"_s), 1) << "all or none";
     EXPECT_EQ(messages.boxes, QStringList());
     EXPECT_EQ(messages.errors.size(), 1);
     EXPECT_TRUE(grids.open);
 }
 
-TEST_F(Compaction, AsksBeforeVisitsLoseTheirPatients) {
+TEST_F(Compaction, ClearsOnlyWhenTheUserHasReadHowManyRecordsGo) {
     db.Con().Execute(u"INSERT INTO tblVisits (MainID) VALUES (77)"_s);
-    const int visits = Value(u"SELECT COUNT(*) FROM tblVisits WHERE MainID = 1"_s).toInt();
-    ASSERT_GT(visits, 0);
     EXPECT_FALSE(ClearDb({u"tblMain"_s}));
     EXPECT_EQ(Count(u"tblMain"_s), 1);
-    ASSERT_EQ(messages.questions.size(), 1);
-    EXPECT_TRUE(messages.questions[0].endsWith(u"\"tblVisits\" (%1)."_s.arg(visits)));
+    EXPECT_EQ(
+        messages.questions,
+        QStringList(u"Очистить указанные таблицы (1)? Записей в них: 1. Все они будут удалены."
+                    u"\n\nОстанутся записи, которые ссылаются на удаляемые: \"tblVisits\" "
+                    u"(200)."_s));
+    messages.questions.clear();
+    messages.answer = true;
     EXPECT_TRUE(ClearDb({u"tblMain"_s, u"tblVisits"_s}));
-    EXPECT_EQ(messages.questions.size(), 1) << "nothing is left behind";
+    EXPECT_EQ(messages.questions,
+              QStringList(
+                  u"Очистить указанные таблицы (2)? Записей в них: 202. Все они будут удалены."_s));
 }

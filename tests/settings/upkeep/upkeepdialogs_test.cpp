@@ -80,6 +80,7 @@ TEST_F(UpkeepDialogs, ClearingIsNotStartedByEnterAndStaysOpenWhenRefused) {
     Press(u"cmdOK"_s);
     ASSERT_TRUE(IsShown());
     other.Close();
+    messages.answer = true;
     Press(u"cmdOK"_s);
     EXPECT_FALSE(IsShown());
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblVisits"_s), 0);
