@@ -2,6 +2,7 @@
 
 #include "db/allornothing.h"
 #include "db/cdb.h"
+#include "db/settings/knownsettings.h"
 #include "db/users/rights.h"
 #include "grid/dialogs/frmproperties.h"
 #include "util/messages.h"
@@ -11,12 +12,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 const QString constantsSetting = u"Constants"_s;
-
-const QString defaultConstants =
-    u"НАША_ОРГАНИЗАЦИЯ|~НАШ_АДРЕС|~НАШ_ТЕЛЕФОН|~НАШ_ИНН|~НАШ_КПП|~НАШ_БАНК|~НАШ_БИК|~"
-    u"НАШ_РАСЧЕТНЫЙ_СЧЕТ|~НАШ_КОРР_СЧЕТ|~ФИО_РУКОВОДИТЕЛЯ|~"
-    u"ДОЛЖНОСТЬ_РУКОВОДИТЕЛЯ|генеральный директор~"
-    u"CURRENCY_LEVEL1|рубль,рубля,рублей~CURRENCY_LEVEL2|копейка,копейки,копеек"_s;
 
 const QString tip =
     u"Глобальные константы - это величины, имеющие постоянное значение - любой текст или числа. "
@@ -36,11 +31,10 @@ bool Store(const QString& list) {
 void ShowGlobalConstants(QWidget* owner) {
     if (!IsAdministrator())
         return Messages::Installed().ShowNotice(DbError::ChangeDenied().Text(), 2);
-    CDb& db = CDb::Instance();
-    const QString stored = db.ReadOwnSetting(constantsSetting);
+    const QString stored = CDb::Instance().ReadOwnSetting(constantsSetting);
     PropertyList list{.formCaption = u"Глобальные константы"_s,
                       .tabCaption = u"Константы"_s,
-                      .fullString = stored.isEmpty() ? defaultConstants : stored,
+                      .fullString = stored.isEmpty() ? DefaultOfSetting(constantsSetting) : stored,
                       .recordSelectors = true,
                       .tip = tip,
                       .label = u"Список констант и их значений:"_s,
@@ -52,7 +46,4 @@ void ShowGlobalConstants(QWidget* owner) {
             return;
         list.fullString = *edited;
     }
-    // A list that was loaded from a file meanwhile, or stored by a colleague, stays.
-    if (stored.isEmpty() && db.IsOpen() && db.ReadOwnSetting(constantsSetting).isEmpty())
-        Store(defaultConstants);
 }

@@ -13,6 +13,12 @@ namespace {
 using Scope = KnownSetting::Scope;
 using Kind = KnownSetting::Kind;
 
+const QString defaultConstants =
+    u"НАША_ОРГАНИЗАЦИЯ|~НАШ_АДРЕС|~НАШ_ТЕЛЕФОН|~НАШ_ИНН|~НАШ_КПП|~НАШ_БАНК|~НАШ_БИК|~"
+    u"НАШ_РАСЧЕТНЫЙ_СЧЕТ|~НАШ_КОРР_СЧЕТ|~ФИО_РУКОВОДИТЕЛЯ|~"
+    u"ДОЛЖНОСТЬ_РУКОВОДИТЕЛЯ|генеральный директор~"
+    u"CURRENCY_LEVEL1|рубль,рубля,рублей~CURRENCY_LEVEL2|копейка,копейки,копеек"_s;
+
 const KnownSetting catalogue[] = {
     {u"Multiuser"_s, Scope::Mode},
     {u"UpdatesHistory"_s, Scope::Mode},
@@ -39,6 +45,7 @@ const KnownSetting catalogue[] = {
     {u"BackupFileFormula"_s, Scope::Other, Kind::Text, u"FORMAT(NOW, 'yyyy-mm-dd') & '.mdb'"_s},
     {u"ConfirmBackup"_s, Scope::Other},
     {u"CellTipsDelay"_s, Scope::Other, Kind::Number, u"1000"_s},
+    {u"Constants"_s, Scope::Other, Kind::Text, defaultConstants},
 
     // Of a table.
     {u"FontName"_s, Scope::Other, Kind::Text, u"MS Sans Serif"_s},

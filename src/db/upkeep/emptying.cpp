@@ -1,10 +1,12 @@
 #include "db/upkeep/emptying.h"
 
 #include "data/recordset.h"
+#include "db/settings/knownsettings.h"
 #include "db/tables/tables.h"
 #include "sql/filters/filterrows.h"
 #include "sql/text/likewildcards.h"
 #include "sql/text/sqlname.h"
+#include "util/files/keyedlist.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
 
@@ -67,4 +69,33 @@ void ForgetFilters(Connection& connection, const QString& condition) {
         connection.Execute(
             u"INSERT INTO tblSettings (SettingName, SettingValue) VALUES (%1, %2)"_s.arg(
                 QuoteValue(name), QuoteValue(search)));
+}
+
+void DeleteDefaultsFrom(Connection& connection, const QStringList& tables) {
+    const QString sql =
+        u"DELETE FROM tblSettings WHERE SettingValue NOT LIKE 'FORMULA:%' AND "
+        u"SettingValue NOT LIKE 'Формула:%' AND SettingName IN "
+        u"(SELECT REPLACE(SettingName, '.LookupsTable', '.DefaultValue') FROM tblSettings "
+        u"WHERE SettingName LIKE '%.LookupsTable' AND SettingValue = %1)"_s;
+    for (const QString& table : tables)
+        connection.Execute(sql.arg(QuoteValue(table)));
+}
+
+void EmptyConstants(Connection& connection) {
+    const auto read = [](const QString& text) {
+        KeyedList<> constants;
+        TextToDictionary(constants, text);
+        return constants;
+    };
+    const KeyedList<> defaults = read(DefaultOfSetting(u"Constants"_s));
+    const KeyedList<> stored = read(
+        connection
+            .QueryValue(u"SELECT SettingValue FROM tblSettings WHERE SettingName = 'Constants'"_s)
+            .toString());
+    KeyedList<> emptied;
+    for (const auto& [name, value] : stored)
+        emptied.Add(name, defaults.Value(name));
+    connection.Execute(
+        u"UPDATE tblSettings SET SettingValue = %1 WHERE SettingName = 'Constants'"_s.arg(
+            QuoteValue(DictionaryToText(emptied, u"|"_s, u"~"_s))));
 }

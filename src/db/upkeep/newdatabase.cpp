@@ -94,6 +94,9 @@ RebuildLosses WriteDraft(const QString& path, const NewDatabase& database) {
         losses = RebuildDatabase(draft, database.clearTables);
     // A rebuilt table is empty already, but the settings that go with its rows were copied.
     EmptyTables(draft, database.clearTables);
+    DeleteDefaultsFrom(draft, database.clearTables);
+    if (database.clearConstants)
+        EmptyConstants(draft);
     if (!IsFromServer())
         ForgetFilters(draft, u"SettingName LIKE '%.Filters'"_s);
     transaction.Commit();

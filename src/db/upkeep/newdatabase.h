@@ -30,6 +30,8 @@ struct NewDatabase {
     /// Creates all tables and views anew, where otherwise the file is copied. A copy from a
     /// server is always made so.
     bool recreateStructure = false;
+    /// The global constants, such as the organisation and its bank account, lose their values.
+    bool clearConstants = false;
 };
 /// Makes a database with the structure and settings of the open one, and offers to open it. The
 /// copy of a file has no saved filters. A file at the path is replaced when the new one is whole.

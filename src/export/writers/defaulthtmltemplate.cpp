@@ -44,8 +44,9 @@ QString FirstSubTable(const RowSource& table) {
 
 QString DefaultTemplate(const RowSource& table) {
     const QString title = Literal(SingularCaption(table.Caption()));
-    const QString organisation =
-        CDb::Instance().GetGlobalConstant(u"НАША_ОРГАНИЗАЦИЯ"_s, u"\"Наша организация\""_s);
+    QString organisation = CDb::Instance().GetGlobalConstant(u"НАША_ОРГАНИЗАЦИЯ"_s);
+    if (organisation.isEmpty())
+        organisation = u"\"Наша организация\""_s;
     return u"<html>\r\n<head>\r\n<title>%1</title>\r\n"
            u"<meta http-equiv=\"Content-Type\" content=\"text/html; charset=windows-1251\" />\r\n"
            u"%2\r\n</head>\r\n\r\n<body>\r\n<h1>%1</h1>\r\n\r\n"

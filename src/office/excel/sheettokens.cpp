@@ -53,6 +53,7 @@ public:
             if (m_sheet.Text(cell.address) == cell.text)
                 FillCell(cell.address, cell.text);
         }
+        m_unresolved += m_resolver.EmptyConstants();
         m_unresolved.removeDuplicates();
         return m_unresolved;
     }

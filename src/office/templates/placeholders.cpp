@@ -1,5 +1,6 @@
 #include "office/templates/placeholders.h"
 
+#include "db/dictionary.h"
 #include "db/settings/visibletabs.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
@@ -68,13 +69,6 @@ Result Total(const RowSource& rows, const QString& field, bool inWords) {
         column->Text(footer->value) == footer->Text())
         return PlaceholderValue{footer->Text(), footer->value, *column};
     return Plain(rows.FooterText(*column));
-}
-
-Result Constant(const QString& name, bool inWords) {
-    const QString text = CDb::Instance().GetGlobalConstant(name);
-    if (text.isEmpty())
-        return {};
-    return inWords ? Money(text) : Plain(text);
 }
 
 bool HasTab(const QString& table) {
@@ -261,6 +255,16 @@ Result PlaceholderResolver::SubTableField(const QString& name, bool selectedFirs
                 if (Result found = CurrentValue(SubRows(subTable), name, inWords))
                     return found;
     return {};
+}
+
+Result PlaceholderResolver::Constant(const QString& name, bool inWords) {
+    const QString text = CDb::Instance().GetGlobalConstant(name);
+    if (!text.isEmpty())
+        return inWords ? Money(text) : Plain(text);
+    if (!GetConstantsDictionary().Contains(name))
+        return {};
+    m_emptyConstants += name;
+    return Plain({});
 }
 
 const RowSource& PlaceholderResolver::SubRows(const SourceSubTable& subTable) {

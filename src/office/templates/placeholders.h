@@ -47,6 +47,9 @@ public:
     /// "tblExams.Count".
     std::optional<Placeholder> ResolveToken(const QString& token);
 
+    /// Returns the global constants without a value that were asked for. They resolve to a blank.
+    const QStringList& EmptyConstants() const { return m_emptyConstants; }
+
 private:
     using Result = std::optional<Placeholder>;
 
@@ -58,12 +61,14 @@ private:
     Result JoinedField(const QString& table, const QString& field, bool inWords) const;
     Result OwnField(const QString& name, bool inWords) const;
     Result SubTableField(const QString& name, bool selectedFirst, bool inWords);
+    Result Constant(const QString& name, bool inWords);
     const RowSource& SubRows(const SourceSubTable& subTable);
     /// A hidden "Phone2" must not fall back to "Phone", nor to a sub-table's field of its name.
     bool IsHidden(const QString& name) const;
 
     SourceRecord m_record;
     QStringList m_hiddenNames;
+    QStringList m_emptyConstants;
     std::map<const SourceSubTable*, RowSource> m_subRows;
 };
 

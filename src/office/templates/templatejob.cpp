@@ -1,5 +1,7 @@
 #include "office/templates/templatejob.h"
 
+#include "commands/commandtable.h"
+#include "db/dictionary.h"
 #include "formats/converter.h"
 #include "office/templates/documentfiles.h"
 #include "office/templates/placeholders.h"
@@ -19,10 +21,41 @@ Package OpenTemplate(const QString& path, PackageKind kind) {
     return OpenOfficeFile(path, kind);
 }
 
+/// Tells which global constants the document lacks, and lets an administrator enter them. Returns
+/// whether he has, so that the template must be filled anew.
+bool AskForConstants(const QStringList& unresolved) {
+    const KeyedList<> constants = GetConstantsDictionary();
+    QStringList empty = unresolved;
+    empty.removeIf([&](const QString& name) { return !constants.Contains(name); });
+    empty.removeDuplicates();
+    if (empty.isEmpty())
+        return false;
+    const QString text =
+        u"Этот документ берёт данные организации из глобальных констант, а они не заполнены: %1."_s
+            .arg(empty.join(u", "));
+    const QString command = u"ShowGlobalConstants"_s;
+    Messages& messages = Messages::Installed();
+    if (!CanRunCommand(command) || !MayRunCommand(command)) {
+        messages.ShowMessage(text +
+                                 u" На их местах будет пусто.\n\nИх вводит администратор: меню "
+                                 u"\"Сервис\", \"Глобальные константы...\"."_s,
+                             Messages::Icon::Warning);
+        return false;
+    }
+    if (!messages.AskYesNo(text + u"\n\nВвести их сейчас? Вместо того, чего у Вас нет, поставьте "
+                                  u"прочерк. Позже их можно изменить в меню \"Сервис\", "
+                                  u"\"Глобальные константы...\"."_s))
+        return false;
+    RunCommand(command);
+    return true;
+}
+
 void ShowUnresolved(const QStringList& placeholders, PackageKind kind) {
     const double seconds = kind == PackageKind::Word ? 1 : 1.5;
+    const KeyedList<> constants = GetConstantsDictionary();
     for (const QString& placeholder : placeholders)
-        Messages::Installed().ShowStatus(UnresolvedPlaceholderText(placeholder), seconds);
+        if (!constants.Contains(placeholder))
+            Messages::Installed().ShowStatus(UnresolvedPlaceholderText(placeholder), seconds);
 }
 
 }  // namespace
@@ -33,9 +66,11 @@ QString TemplateJob::MakeOne(const OutputFile& file, bool openAfter,
     if (templatePath.isEmpty() || !PrepareDocumentFolder(file.Path()))
         return {};
     const bool made = RunDocumentJob(PlaceOf(kind), [&] {
-        Package model = OpenTemplate(templatePath, kind);
+        const Package model = OpenTemplate(templatePath, kind);
         Messages::Installed().ShowStatus(fillingStatus);
-        const FilledTemplate filled = fill(std::move(model));
+        FilledTemplate filled = fill(model);
+        if (AskForConstants(filled.unresolved))
+            filled = fill(model);
         ShowUnresolved(filled.unresolved, kind);
         Messages::Installed().ShowStatus(u"Сохраняем..."_s);
         SaveOfficeFile(filled.package, kind, file);
@@ -63,13 +98,16 @@ bool TemplateJob::MakeEach(
         OfficeFileSaver saver(kind);
         RunProgress progress(fillingStatus, source.RowCount());
         QStringList unresolved;
+        bool hasAsked = false;
         for (qint64 row = 0; row < source.RowCount(); ++row) {
             if (!files[row])
                 continue;
             hasFolder = PrepareDocumentFolder(files[row]->Path());
             if (!hasFolder)
                 break;
-            const FilledTemplate filled = fill(model, source.Record(row));
+            FilledTemplate filled = fill(model, source.Record(row));
+            if (!std::exchange(hasAsked, true) && AskForConstants(filled.unresolved))
+                filled = fill(model, source.Record(row));
             unresolved = filled.unresolved;
             saver.Save(filled.package, *files[row]);
             progress.Show(row + 1);

@@ -51,7 +51,7 @@ QStringList FillWordBookmarks(WordBookmarks& bookmarks, const SourceRecord& reco
         else
             unresolved << name;
     }
-    return unresolved;
+    return unresolved + resolver.EmptyConstants();
 }
 
 QString ExportToWordByTemplate(const SourceRecord& record, const QString& templateName,

@@ -1,6 +1,7 @@
 #include "reports/writers/htmlfields.h"
 
 #include "db/cdb.h"
+#include "db/dictionary.h"
 #include "db/tables/tables.h"
 #include "reports/writers/htmltext.h"
 #include "util/messages.h"
@@ -117,6 +118,14 @@ std::optional<QString> HtmlFieldFiller::Constant(const QString& name) {
         return value;
     if (name == u"Time")
         return u" &nbsp;"_s + Values::ToText(Values::Now());
+    if (GetConstantsDictionary().Contains(name)) {
+        m_constants[name] = Blank;
+        Messages::Installed().ShowStatus(
+            u"Не заполнена глобальная константа \"%1\" (меню \"Сервис\", \"Глобальные "
+            u"константы...\")"_s.arg(name),
+            NoticeSeconds);
+        return Blank;
+    }
     TellUnresolved(name);
     return {};
 }

@@ -10,7 +10,8 @@
 /// Fills the names in square brackets of an HTML template: the table's name, a field by name or
 /// caption, a sub-table, a global constant, or "[tblTable].[Field]" for a field of a sub-table's
 /// current row or of a joined record. The ending "_прописью" or "_spell" asks for an amount in
-/// words. One object serves a whole run, and tells of each unknown name once.
+/// words. One object serves a whole run, and tells of each unknown name and each constant without a
+/// value once.
 class HtmlFieldFiller {
 public:
     /// `tables` says whether the tables that are put in get headings and totals.

@@ -27,6 +27,11 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+/// Stands above the tables, so that another practice doesn't take over this one's bank account.
+const ListEntry constantsEntry{.text = u"Глобальные константы (организация, адрес, счёт в банке)"_s,
+                               .data = u"Constants"_s,
+                               .ticked = true};
+
 QString Tip(bool onlyClearDb) {
     const QString warning = u"Будьте осторожны - удаленные данные нельзя восстановить назад!"_s;
     if (onlyClearDb && CDb::Instance().IsReplicated())
@@ -75,6 +80,8 @@ frmNewDb::frmNewDb(bool onlyClearDb, const std::vector<ClearableTable>& tables)
     rows->addWidget(MakeButtons());
 
     QList<ListEntry> entries;
+    if (!onlyClearDb)
+        entries += constantsEntry;
     for (const ClearableTable& table : tables)
         entries += {.text = table.text, .data = table.name, .ticked = table.proposed};
     lstClearTables->SetEntries(entries);
@@ -177,9 +184,12 @@ bool frmNewDb::Create() {
         return false;
     }
     hide();
+    QStringList clearTables = TickedTables();
+    const bool clearConstants = clearTables.removeAll(constantsEntry.data.toString()) > 0;
     return CreateAccessDb({.path = path,
-                           .clearTables = TickedTables(),
-                           .recreateStructure = chkRecreateDbStructure->isChecked()});
+                           .clearTables = clearTables,
+                           .recreateStructure = chkRecreateDbStructure->isChecked(),
+                           .clearConstants = clearConstants});
 }
 
 void frmNewDb::Run() {

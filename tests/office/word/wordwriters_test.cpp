@@ -1,3 +1,4 @@
+#include "commands/commandtable.h"
 #include "db/fulldisk.h"
 #include "db/messagelog.h"
 #include "db/practice.h"
@@ -104,6 +105,22 @@ TEST_F(WordWriters, FillEveryKindOfBookmark) {
                  {{"tblMain_City", "Ржев"},
                   {"tblMain_None", "?"},
                   {"qdfVisits", "[1|1|100,00|a;2|1|21,50|b]\n"}});
+}
+
+TEST_F(WordWriters, AskForTheConstantsThatAPracticeHasNotEnteredYet) {
+    Set(u"Constants"_s, u"НАШ_БАНК|~НАШ_БИК|"_s);
+    ExpectFilled(Patients(), {{"НАШ_БАНК", ""}});
+    EXPECT_TRUE(messages.boxes.value(0).contains(u"не заполнены: НАШ_БАНК."));
+    EXPECT_TRUE(messages.boxes.value(0).contains(u"Глобальные константы"));
+
+    InstallCommands({{u"ShowGlobalConstants"_s, [this](const CommandCall&) {
+                          Set(u"Constants"_s, u"НАШ_БАНК|Свой банк"_s);
+                      }}});
+    messages.answer = true;
+    ExpectFilled(Patients(), {{"НАШ_БАНК", "Свой банк"}});
+    EXPECT_EQ(messages.questions.size(), 1);
+    EXPECT_EQ(messages.statuses.filter(u"не обработана"_s), QStringList());
+    InstallCommands({});
 }
 
 TEST_F(WordWriters, ResolveTheTokensOfAWorkbookByTheSameRules) {

@@ -45,7 +45,12 @@ struct UpkeepDialogs : Practice {
 TEST_F(UpkeepDialogs, NewDatabaseSparesTheUsersAndReplacesNoFileUnasked) {
     db.SetMultiuserOn(true);
     frmNewDb::FormOpen(false);
-    EXPECT_EQ(Find<ListBox>(u"lstClearTables"_s).Text(), u"Пациенты (все) (tblMain), tblVisits");
+    EXPECT_EQ(Find<ListBox>(u"lstClearTables"_s).Text(),
+              u"Глобальные константы (организация, адрес, счёт в банке), Пациенты (все) (tblMain), "
+              u"tblVisits");
+    Set(u"Constants"_s, u"НАШ_БАНК|Учебный банк~ЛИЦЕНЗИЯ|7~CURRENCY_LEVEL2|копейка"_s);
+    Set(u"tblVisits.City.LookupsTable"_s, u"tblMain"_s);
+    Set(u"tblVisits.City.DefaultValue"_s, u"Ржев"_s);
     const QString taken = folder.filePath(u"Занято.mdb"_s);
     DbFile::Create(taken);
     const qint64 size = QFileInfo(taken).size();
@@ -65,6 +70,14 @@ TEST_F(UpkeepDialogs, NewDatabaseSparesTheUsersAndReplacesNoFileUnasked) {
     made.Open(folder.filePath(u"Своя.mdb"_s));
     EXPECT_EQ(made.QueryValue(u"SELECT COUNT(*) FROM tblMain"_s), 0);
     EXPECT_EQ(made.QueryValue(u"SELECT COUNT(*) FROM tblUsers"_s), 3);
+    EXPECT_EQ(
+        made.QueryValue(u"SELECT SettingValue FROM tblSettings WHERE SettingName = 'Constants'"_s),
+        u"НАШ_БАНК|~ЛИЦЕНЗИЯ|~CURRENCY_LEVEL2|копейка,копейки,копеек"_s)
+        << "the next practice has another bank";
+    EXPECT_EQ(made.QueryValue(
+                  u"SELECT COUNT(*) FROM tblSettings WHERE SettingName LIKE '%.DefaultValue'"_s),
+              0)
+        << "and lies in another city";
 }
 
 TEST_F(UpkeepDialogs, ClearingIsNotStartedByEnterAndStaysOpenWhenRefused) {
