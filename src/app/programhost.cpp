@@ -8,6 +8,7 @@
 #include "app/program.h"
 #include "app/statusline.h"
 #include "app/tabs.h"
+#include "commands/settingscopies.h"
 #include "db/choices.h"
 #include "grid/dialogs/frmlist.h"
 #include "grid/dialogs/frmlistchecked.h"
@@ -152,6 +153,10 @@ bool ProgramHost::IsClosingTabs() const {
 
 bool ProgramHost::IsShuttingDown() const {
     return Program::Instance().IsEnding();
+}
+
+void ProgramHost::OfferOwnSettings(const std::vector<int>& userIds) {
+    ::OfferOwnSettings(userIds);
 }
 
 void ProgramHost::ExitApp(bool maintenance) {

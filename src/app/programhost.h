@@ -51,6 +51,7 @@ public:
     bool IsStarting() const override;
     bool IsClosingTabs() const override;
     bool IsShuttingDown() const override;
+    void OfferOwnSettings(const std::vector<int>& userIds) override;
     void ExitApp(bool maintenance) override;
 };
 

@@ -5,6 +5,7 @@
 #include <QString>
 
 #include <optional>
+#include <vector>
 
 class RecordView;
 struct Checked;
@@ -70,6 +71,8 @@ public:
     virtual bool IsClosingTabs() const = 0;
     /// While the program shuts down, caches are not reloaded.
     virtual bool IsShuttingDown() const = 0;
+    /// Tells an administrator that these accounts have no toolbars yet, and offers to copy his own.
+    virtual void OfferOwnSettings(const std::vector<int>& userIds) = 0;
     /// Ends the program. With `maintenance`, the database is compacted and backed up first if its
     /// settings ask for that.
     virtual void ExitApp(bool maintenance) = 0;

@@ -33,5 +33,6 @@ public:
     bool IsStarting() const override { return false; }
     bool IsClosingTabs() const override { return false; }
     bool IsShuttingDown() const override { return false; }
+    void OfferOwnSettings(const std::vector<int>&) override {}
     void ExitApp(bool) override {}
 };

@@ -4,6 +4,7 @@
 #include "db/fakeview.h"
 #include "db/messagelog.h"
 #include "db/practice.h"
+#include "db/records/saverecord.h"
 
 using namespace Qt::StringLiterals;
 
@@ -14,10 +15,15 @@ struct Administration : Practice {
         RecordView* GetCurrentGrid() override { return grid; }
         std::optional<Checked> ChooseChecked(const ChecklistChoice& choice) override {
             proposedUser = choice.userName;
+            ticked = choice.ticked;
             return FakeHost::ChooseChecked(choice);
+        }
+        void OfferOwnSettings(const std::vector<int>& userIds) override {
+            ::OfferOwnSettings(userIds);
         }
         RecordView* grid = nullptr;
         QString proposedUser;
+        std::vector<int> ticked;
     };
 
     Administration() { messages.answer = true; }
@@ -80,6 +86,23 @@ TEST_F(Administration, CopiesAllSettingsOfAUser) {
     db.SetUser({.id = 3, .name = u"Пётр"_s});
     CopyAllSettingsToOtherUser(u"Анна"_s);
     EXPECT_EQ(messages.boxes.size(), 1) << "rights are settings too";
+}
+
+TEST_F(Administration, OffersTheAdministratorsToolbarsToANewUser) {
+    db.SetUser({.id = 2, .name = u"Анна"_s, .role = CDb::administratorRole.toString()});
+    const auto add = [](const QString& name) {
+        SaveRecord(u"tblUsers"_s, {}, {{u"UserName"_s, name}, {u"UserRole"_s, u"Гость"_s}});
+    };
+    add(u"Аглая"_s);
+    EXPECT_EQ(messages.questions, QStringList()) << "there is nothing to copy";
+    db.StoreOwnSetting(u"2.qdfMain.ToolbarFullString"_s, u"a"_s);
+    program.checked = Checked{.items = {2}, .userName = u"Анна"_s};
+    add(u"Вера"_s);
+    ASSERT_EQ(messages.questions.size(), 1);
+    EXPECT_TRUE(messages.questions[0].contains(u"(Вера)"));
+    EXPECT_EQ(program.proposedUser, u"Анна");
+    EXPECT_EQ(program.ticked, std::vector{2}) << "Аглая, Анна, Вера, Гость, Пётр";
+    EXPECT_EQ(Stored(u"5.qdfMain.ToolbarFullString"_s), u"a");
 }
 
 TEST_F(Administration, DeletesRecordsThatRepeatOthers) {

@@ -2,10 +2,12 @@
 
 #include "data/dberror.h"
 #include "db/currenterror.h"
+#include "db/host.h"
 #include "db/records/history.h"
 #include "db/records/lookupadditions.h"
 #include "db/records/saverecord.h"
 #include "db/settings/tablesettings.h"
+#include "db/users/usertables.h"
 #include "util/files/fileerror.h"
 #include "util/files/operations.h"
 #include "util/messages.h"
@@ -62,6 +64,7 @@ void FollowUp::Append(const FollowUp& other) {
     Unite(failures, other.failures);
     Unite(renewedNumbers, other.renewedNumbers);
     listsChanged |= other.listsChanged;
+    newAccounts.insert(newAccounts.end(), other.newAccounts.begin(), other.newAccounts.end());
     changedLinks.insert(changedLinks.end(), other.changedLinks.begin(), other.changedLinks.end());
 
     Unite(triggers.writtenTables, other.triggers.writtenTables);
@@ -83,6 +86,8 @@ FollowUp RunFollowUp(const RecordChange& change, const TableSettings& settings) 
     followUp.listsChanged = additions.settingsChanged;
     followUp.failures += additions.failures;
     followUp.changedLinks = ChangedLinks(change, settings);
+    if (change.isNew && Values::SameText(change.baseTable, usersTable))
+        followUp.newAccounts = {change.key.toInt()};
     followUp.triggers = RunTriggers(change);
     return followUp;
 }
@@ -106,5 +111,7 @@ bool FinishFollowUp(const FollowUp& followUp) {
     bool isTakenBack = false;
     for (const FollowUp::ChangedLink& link : followUp.changedLinks)
         isTakenBack |= RenameFileOf(link);
+    if (!followUp.newAccounts.empty())
+        Host::Installed().OfferOwnSettings(followUp.newAccounts);
     return FinishTriggers(followUp.triggers) || isTakenBack;
 }

@@ -23,6 +23,8 @@ struct FollowUp {
     /// The proposed numbers that a colleague had used before the record was saved, each with its
     /// caption and the new number.
     QStringList renewedNumbers;
+    /// The keys of the accounts that were added.
+    std::vector<int> newAccounts;
     /// One sentence for the user about each history entry or list addition that was not written.
     QStringList failures;
 

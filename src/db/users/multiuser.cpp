@@ -8,6 +8,7 @@
 #include "db/tables/tables.h"
 #include "db/users/accounts.h"
 #include "db/users/rights.h"
+#include "db/users/signin.h"
 #include "db/users/usertables.h"
 #include "sql/text/sqlname.h"
 #include "util/messages.h"
@@ -87,16 +88,31 @@ void OfferToEnd(const QString& question, const QString& otherwise) {
         messages.ShowNotice(otherwise, 5);
 }
 
+/// There may be accounts from before, or from another program.
+void OfferSettingsToAll() {
+    Step([] {
+        std::vector<int> users;
+        for (const Account& account : GetAccounts())
+            users.push_back(account.id);
+        Host::Installed().OfferOwnSettings(users);
+    });
+}
+
 void OfferRestart(bool on, const QString& addedAdministrator) {
     if (!on)
         return OfferToEnd(
             u"Для отключения многопользовательского режима необходим перезапуск программы."_s,
             u"Многопользовательский режим отключен. Требуется перезапуск программы"_s);
+    const QString toolbars =
+        u"Панели инструментов у каждого пользователя свои. Когда Вы добавите учетную запись в "
+        u"таблицу \"Пользователи\", программа предложит скопировать ей Ваши.\n\n"_s;
     OfferToEnd(
         addedAdministrator.isEmpty()
-            ? u"Для вступления в силу многопользовательского режима необходим перезапуск "
-              u"программы."_s
-            : NewAdministratorText(addedAdministrator) + u"\n\nНеобходим перезапуск программы."_s,
+            ? toolbars +
+                  u"Для вступления в силу многопользовательского режима необходим "
+                  u"перезапуск программы."_s
+            : NewAdministratorText(addedAdministrator) + u"\n\n"_s + toolbars +
+                  u"Необходим перезапуск программы."_s,
         u"Многопользовательский режим включен. Изменения вступят в силу при следующем старте "
         u"программы"_s);
 }
@@ -121,6 +137,8 @@ SwitchResult SetMultiuser(bool on) {
 
     for (const QString& panel : {u"User"_s, u"UserRole"_s})
         Host::Installed().ShowStatusPanel(panel, on);
+    if (on)
+        OfferSettingsToAll();
     OfferRestart(on, addedAdministrator);
     return result;
 }
