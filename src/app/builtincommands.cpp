@@ -56,6 +56,13 @@ void OpenReport(const CommandCall& call) {
         frmReport::FormOpen(&MainWindow(), call.parameter);
 }
 
+/// A program without web pages leaves the command out.
+std::function<void(const CommandCall&)> PageOnSite(const QString& page) {
+    if (!HasProductSite)
+        return {};
+    return [page](const CommandCall&) { OpenAddress(ProductSite + page); };
+}
+
 void OpenFile(const CommandCall& call) {
     RunStoredCommand(call.parameter, {.messageTitle = u"Запуск файла"_s, .seconds = 2});
 }
@@ -103,9 +110,8 @@ QList<Command> BuiltInCommands() {
         {u"Permissions"_s, [](Call call) { frmPermissions::FormOpen(call.parameter.toInt()); },
          Administrators},
 
-        {u"OpenHelp"_s, [](Call) { OpenAddress(ProductSite); }},
-        {u"OpenSite"_s,
-         [](Call) { OpenAddress(ProductSite + u'/' + ApplicationName + u".htm"_s); }},
+        {u"OpenHelp"_s, PageOnSite({})},
+        {u"OpenSite"_s, PageOnSite(u'/' + ApplicationName + u".htm"_s)},
         {u"About"_s, [](Call) { TheForm<frmAbout>().Open(); }},
 
         {u"OpenFile"_s, OpenFile},

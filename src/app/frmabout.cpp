@@ -35,7 +35,8 @@ frmAbout::frmAbout() : AppWindow(&MainWindow()) {
     facts->addRow(u"Название:"_s, Named<QLabel>("lblTitle", QString(ProductTitle)));
     facts->addRow(u"Версия:"_s, Named<QLabel>("lblVersion", QString(ProductVersion)));
     facts->addRow(u"Дата релиза:"_s, Named<QLabel>("lblDate", QString(ProductReleaseDate)));
-    facts->addRow(u"Сайт:"_s, MakeLink("lblSite", ProductSite, ProductSite));
+    if (HasProductSite)
+        facts->addRow(u"Сайт:"_s, MakeLink("lblSite", ProductSite, ProductSite));
     facts->addRow(u"E-mail:"_s, MakeLink("lblEmail", ProductEmail, u"mailto:"_s + ProductEmail));
     facts->addRow(u"Авторские права:"_s, Named<QLabel>("lblCopyright", ProductCopyright()));
     auto* head = new QHBoxLayout;
