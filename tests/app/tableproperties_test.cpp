@@ -3,6 +3,7 @@
 #include "app/builtinwindows.h"
 #include "app/gridhost.h"
 #include "app/tabs.h"
+#include "db/schema/design/fielddesign.h"
 #include "db/settings/visibletabs.h"
 #include "db/users/rights.h"
 #include "grid/table/mygrid.h"
@@ -178,10 +179,40 @@ TEST_F(TableDialogs, LinkColumnsFollowTheRowAndManyToManyBindsTheKeys) {
     user.Click(CellOf(list, 1, u"SubTable"_s));
     EXPECT_TRUE(list.FindColumn(u"BoundField"_s)->Visible());
     TypeInto("grdSubTables", 1, u"MainTableField"_s, u"City"_s);
-    EXPECT_TRUE(told.boxes.value(0).contains(u"должны быть одного типа"));
+    Press("cmdOK");
+    EXPECT_EQ(told.boxes.filter(u"должны быть одного типа"_s).size(), 2);
+    ASSERT_TRUE(IsOpen());
+    TypeInto("grdSubTables", 1, u"MainTableField"_s, u"ID"_s);
     Press("cmdOK");
     EXPECT_EQ(Stored(u"qdfMain.SubTables"_s),
-              u"tblVisits|Многие-ко-многим|ID|=|ID||0\rtblVisits|Один-ко-многим|MainID|=|City||0");
+              u"tblVisits|Многие-ко-многим|ID|=|ID||0\r" + visitsBelow);
+}
+
+TEST_F(TableDialogs, ASubTableWithoutAForeignKeyWaitsUntilTheFieldDialogHasMadeOne) {
+    const QString pets = u"tblPets"_s;
+    // A key that names others must not be taken for it.
+    for (const QString& table : {u"tblDoctors"_s, pets})
+        db.Con().Execute(
+            u"CREATE TABLE %1 (ID AutoIncrement CONSTRAINT PrimaryKey PRIMARY KEY, "
+            u"DoctorID INTEGER)"_s.arg(table));
+    db.StoreTableCaption(pets, u"Животные"_s);
+    Open();
+    Press("cmdSubTablesAdd");
+    user.Type(pets + u'\t');
+    Press("cmdOK");
+    EXPECT_TRUE(told.boxes.value(0).contains(u"В меню \"Таблицы\" откройте таблицу \"Животные\""));
+    ASSERT_TRUE(IsOpen());
+    EXPECT_EQ(Stored(u"qdfMain.SubTables"_s), u"");
+
+    SaveField({.table = pets,
+               .name = u"WhoCalc"_s,
+               .kind = FieldDesign::Kind::Joined,
+               .properties = {u"Владелец"_s},
+               .source = {u"qdfMain"_s, u"Name"_s, u"OwnerID"_s, u"ID"_s},
+               .createForeignKey = true});
+    TypeInto("grdSubTables", 0, u"SubTable"_s, u"qdfPets"_s);
+    Press("cmdOK");
+    EXPECT_EQ(Stored(u"qdfMain.SubTables"_s), u"qdfPets|Один-ко-многим|OwnerID|=|ID||0");
 }
 
 TEST_F(TableDialogs, ANewSubTableIsLinkedLikeTheOthers) {

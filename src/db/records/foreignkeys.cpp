@@ -136,6 +136,16 @@ std::vector<ForeignKey> ForeignKeysTo(const QString& baseTable) {
     return ForeignKeySearch(baseTable).Found();
 }
 
+QString FindForeignKey(const QString& table, const QString& otherTable) {
+    const QString base = GetBaseTable(table);
+    const QString target = GetBaseTable(otherTable);
+    for (const ForeignKey& key : ForeignKeysTo(target))
+        if (key.table == base && key.targetField == KeyFieldOf(target) &&
+            FieldExistsInTable(table, key.field))
+            return key.field;
+    return {};
+}
+
 QStringList EmptyTablesWithHeldKeys(const QStringList& countAsEmpty) {
     const ReadLock lock(CDb::Instance().Con());
     const auto hasRows = [&](const RowSet& rows) {

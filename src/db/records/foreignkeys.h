@@ -20,6 +20,10 @@ struct ForeignKey {
 /// "DoctorID". Throws when the database can't be read.
 std::vector<ForeignKey> ForeignKeysTo(const QString& baseTable);
 
+/// Returns the field by which the records of a table or view name one of the other table. Returns
+/// an empty text when none is known.
+QString FindForeignKey(const QString& table, const QString& otherTable);
+
 /// Returns the empty tables whose keys are still held by rows elsewhere. Their counters must not
 /// start again, or a new record would inherit those rows. Throws when the database can't be read.
 /// The tables in `countAsEmpty` are taken to have no rows.

@@ -1,5 +1,6 @@
 #include "designer/fields/calculatedpane.h"
 
+#include "db/records/foreignkeys.h"
 #include "db/rows/choicelists.h"
 #include "db/schema/linkfields.h"
 #include "db/schema/views.h"
@@ -30,6 +31,15 @@ QStringList FieldNames(const QString& table, bool withPictures) {
         table,
         {.text = true, .numeric = true, .boolean = true, .date = true, .picture = withPictures},
         TableItem::Name);
+}
+
+/// Returns what other tables call their foreign key to a table: "PatientID" for "tblMain".
+QString KeyNameElsewhere(const QString& otherTable, const QString& table) {
+    for (const ForeignKey& key : ForeignKeysTo(GetBaseTable(otherTable)))
+        if (key.field.endsWith(u"ID") && key.field != u"MainID" && !key.table.contains(u'_') &&
+            !FieldExistsInTable(table, key.field))
+            return key.field;
+    return {};
 }
 
 }  // namespace
@@ -143,6 +153,9 @@ void CalculatedPane::ConnectInputs() {
     connect(cboOtherTableField, &ComboBox::Clicked, this, &CalculatedPane::ProposeJoin);
     connect(cboOtherTableField, &ComboBox::Changed, this, &CalculatedPane::ProposeJoin);
     connect(chkCreateForeignKey, &QCheckBox::clicked, this, [this](bool checked) {
+        // Nobody would know the numbers to type into the new key.
+        if (checked)
+            chkOtherTableFieldInput->setChecked(true);
         if (checked)
             AskForNewForeignKey();
         else if (FindListItem(*cboForeignKey, cboForeignKey->Text()) < 0)
@@ -192,8 +205,10 @@ void CalculatedPane::ProposeJoin() {
         return;
     if (cboOtherTableField->itemText(0).endsWith(u"ID"))
         cboOtherTableKey->SetText(KeyFieldOf(source.otherTable));
-    const QString foreignKey =
+    QString foreignKey =
         FindLinkFieldToTable(GetBaseTable(m_table), source.otherTable, source.otherTableField);
+    if (foreignKey.isEmpty())
+        foreignKey = FindForeignKey(GetBaseTable(m_table), source.otherTable);
     if (!foreignKey.isEmpty() && !chkCreateForeignKey->isChecked())
         cboForeignKey->SetText(foreignKey);
     Q_EMIT SourceFieldChosen();
@@ -201,12 +216,13 @@ void CalculatedPane::ProposeJoin() {
 
 void CalculatedPane::AskForNewForeignKey() {
     cboForeignKey->SetText({});
+    const QString known = KeyNameElsewhere(Source().otherTable, m_table);
     const QString name = InputBox(
         {.prompt =
              u"Введите имя поля-внешнего ключа, которое будет создано в данной таблице %1 для связи с другой таблицей\n\nПРИМЕРЫ:\nClientID\nProductID\nDocumentID\nBookID"_s
                  .arg(QuoteValue(m_table)),
          .title = u"Имя поля"_s,
-         .text = NameForForeignKey(Source())});
+         .text = known.isEmpty() ? NameForForeignKey(Source()) : known});
     if (name.isEmpty())
         return;
     std::vector<FieldAndCaption> others;

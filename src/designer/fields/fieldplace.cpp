@@ -7,6 +7,7 @@
 #include "grid/table/frmtable.h"
 #include "grid/table/mygrid.h"
 #include "grid/table/subtables/subtablespane.h"
+#include "ui/grid/captionwidth.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/loadedwindows.h"
 
@@ -118,7 +119,8 @@ void FieldPlace::ShowColumn(const FieldDesign& field, const SavedField& saved,
     if (!column)
         return;
     if (field.IsNew())
-        column->SetWidth(FieldTypeOffer::For(field.type).columnWidth);
+        column->SetWidth(
+            std::max(FieldTypeOffer::For(field.type).columnWidth, CaptionWidth(*column)));
     if (position)
         column->SetOrder(std::clamp(*position, 1, grid->ColumnCount()) - 1);
     SetColumnVisible(*column, true);

@@ -35,17 +35,16 @@ void ShowText(QLineEdit* box, const QString& text, int longest) {
     box->setCursorPosition(0);
 }
 
-/// Returns the properties that outlive a change of type. An existing field must not lose the rules
-/// that guard its data unnoticed.
+/// Returns the properties that outlive a change of type. A field must not lose the rules that guard
+/// its data unnoticed.
 FieldProperties KeptFor(const FieldTypeOffer& type, const FieldDesign& field) {
     FieldProperties kept;
     if (!type.isTyped)
         return kept;
     kept.confidential = field.properties.confidential;
-    if (!field.IsNew()) {
-        kept.required = field.properties.required;
+    kept.required = field.properties.required;
+    if (!field.IsNew())
         kept.unique = field.properties.unique;
-    }
     return kept;
 }
 

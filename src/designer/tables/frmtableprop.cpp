@@ -181,8 +181,9 @@ bool frmTableProp::Store() {
     }
     if (!m_colourRules->Check(before.colourRules))
         return false;
-    if (after.subTables != before.subTables)
-        m_subTables->ReviewLinks();
+    if (after.subTables != before.subTables &&
+        !m_subTables->CheckLinks(before.subTables.definitions))
+        return false;
     // The grids are read anew below, which a row that can't be saved would not survive.
     if (!Host::Installed().CommitAllGrids() || !IsLoaded())
         return false;

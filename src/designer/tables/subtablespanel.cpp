@@ -1,7 +1,8 @@
 #include "designer/tables/subtablespanel.h"
 
+#include "db/records/foreignkeys.h"
 #include "db/rows/choicelists.h"
-#include "db/schema/columns.h"
+#include "db/schema/design/subtablereview.h"
 #include "db/schema/linkfields.h"
 #include "db/tables/fields.h"
 #include "db/users/signin.h"
@@ -89,13 +90,11 @@ void Warn(const QString& text, const QString& title = {}) {
     Messages::Installed().ShowMessage(text, Messages::Icon::Critical, title);
 }
 
-void WarnOfMissingLink(const QString& table, bool isManyToMany) {
-    const QString text =
-        isManyToMany
-            ? u"Связь \"Многие-ко-многим\" требует наличия ключевого поля в таблице \"%1\"!\n"
-              u"Ключевое поле должно называться \"ID\" и быть первым полем в таблице."_s
-            : u"Связь \"Один-ко-многим\" требует наличия поля внешнего ключа в таблице \"%1\"!"_s;
-    Warn(text.arg(table));
+/// Returns the column in which a fault is mended.
+QString ColumnOf(DesignFinding::Input input) {
+    return input == DesignFinding::Input::OtherTable      ? tableField
+           : input == DesignFinding::Input::OtherTableKey ? mainField
+                                                          : boundField;
 }
 
 }  // namespace
@@ -259,18 +258,27 @@ void SubTablesPanel::FillEmptyCells() {
     propose(mainField, keyOf(m_table.Name()));
 }
 
-/// The other sub-tables tell best what the foreign key to the main table is called: nothing in the
-/// name "tblMain" points to "PatientID".
+/// Joins and the other sub-tables tell best what the foreign key to the main table is called:
+/// nothing in the name "tblMain" points to "PatientID".
 QString SubTablesPanel::GuessForeignKey(const QString& table) const {
+    if (const QString known = FindForeignKey(table, m_table.Name()); !known.isEmpty())
+        return known;
     for (const SubTableDefinition& other : SubTables().definitions) {
         if (!other.isManyToMany && other.mainTableField == key && other.boundField != key &&
             FieldExistsInTable(table, other.boundField))
             return other.boundField;
     }
-    return GuessSubTableLinkField(m_table.Name(), table).value_or(QString());
+    const QString guess = GuessSubTableLinkField(m_table.Name(), table).value_or(QString());
+    // A patient's visits must not be found by the number of their doctor.
+    const bool namesOthers = std::ranges::any_of(
+        GetTablesList({.views = false}),
+        [&](const QString& other) { return FindForeignKey(table, other) == guess; });
+    return namesOthers ? QString() : guess;
 }
 
 void SubTablesPanel::FollowTable() {
+    // The user may have added the foreign key meanwhile.
+    m_boundTable.reset();
     if (!FieldExistsInTable(CurrentTable(), Cell(boundField)))
         Column(boundField).SetValue(QString());
     FillEmptyCells();
@@ -293,7 +301,7 @@ void SubTablesPanel::FollowRelation() {
     FillEmptyCells();
     FollowCursor();
     if (Cell(boundField).isEmpty())
-        WarnOfMissingLink(Cell(tableField), IsManyToMany());
+        CheckCurrentLink();
 }
 
 void SubTablesPanel::FollowMainField() {
@@ -301,42 +309,49 @@ void SubTablesPanel::FollowMainField() {
         Column(mainField).SetValue(QString());
         List().Grid().SetCol(Column(tableField).ColIndex());
     } else {
-        CheckSubTableFieldTypes();
+        CheckCurrentLink();
     }
 }
 
 // Checks.
 
-void SubTablesPanel::CheckSubTableFieldTypes() {
-    const QString table = CurrentTable();
-    const QString bound = Cell(boundField);
-    const QString main = Cell(mainField);
-    if (table.isEmpty() || bound.isEmpty() || main.isEmpty())
-        return;
-    const QString boundType =
-        GetUserFieldType(table, CDb::Instance().GetFieldByCaptionOrField(table, bound));
-    const QString mainType = GetUserFieldType(m_table.Name(), main);
-    if (boundType == mainType)
-        return;
+SubTableDefinition SubTablesPanel::CurrentLink() const {
+    return {.table = Cell(tableField),
+            .isManyToMany = IsManyToMany(),
+            .boundField = Cell(boundField),
+            .mainTableField = Cell(mainField)};
+}
+
+bool SubTablesPanel::CheckCurrentLink() {
+    const std::optional<DesignFinding> fault = ReviewSubTable(m_table.Name(), CurrentLink());
+    if (!fault)
+        return true;
     m_rowToMend = List().Grid().Bookmark();
     ShowLinkColumns(true);
     if (!IsEditing(mainField))
-        List().Grid().SetCol(Column(boundField).ColIndex());
-    Warn(
-        u"Связанное поле и поле главной таблицы должны быть одного типа! Поле '%1' имеет тип: %2, "
-        u"а поле '%3' имеет тип: %4. Привязка подчиненных таблиц возможна только по полям одного "
-        u"типа. Измените связанное поле или поле главной таблицы."_s.arg(bound, boundType, main,
-                                                                         mainType),
-        u"Несоответствие типов полей"_s);
+        List().Grid().SetCol(Column(ColumnOf(fault->input)).ColIndex());
+    PresentFindings({*fault});
+    return false;
 }
 
-void SubTablesPanel::ReviewLinks() {
+bool SubTablesPanel::CheckLinks(const std::vector<SubTableDefinition>& stored) {
+    const auto isStored = [&](const SubTableDefinition& link) {
+        return std::ranges::any_of(stored, [&](SubTableDefinition each) {
+            each.op = link.op;
+            each.addCondition.clear();
+            each.readOnly = false;
+            return each == link;
+        });
+    };
     GridControl& grid = List().Grid();
     for (qint64 position = 1; position <= grid.DataSource()->RecordCount(); ++position) {
         if (!grid.SetBookmark(grid.DataSource()->BookmarkAt(position)))
-            return;
-        if (!Cell(tableField).isEmpty() && Cell(boundField).isEmpty())
-            WarnOfMissingLink(Cell(tableField), IsManyToMany());
-        CheckSubTableFieldTypes();
+            return false;
+        const SubTableDefinition link = CurrentLink();
+        if (link.table.isEmpty() || isStored(link) || CheckCurrentLink())
+            continue;
+        List().setFocus();
+        return false;
     }
+    return true;
 }

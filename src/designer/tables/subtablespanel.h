@@ -23,8 +23,9 @@ public:
     UserSubTables SubTables() const;
     /// Puts the user whose list is shown back into the box of users.
     void ShowUser();
-    /// Warns of each row whose tables can't be linked as it says.
-    void ReviewLinks();
+    /// Returns false when a link that is not among the stored ones can't work. The user was told
+    /// why, and the cursor stands on the row.
+    bool CheckLinks(const std::vector<SubTableDefinition>& stored);
 
     // The widths of the columns are kept on this machine, under the window's name.
 
@@ -48,8 +49,10 @@ private:
     void FillEmptyCells();
     QString GuessForeignKey(const QString& table) const;
     void ShowLinkColumns(bool show);
-    /// Warns when the link fields of the current row differ in type.
-    void CheckSubTableFieldTypes();
+    /// Returns the link of the current row. The rest of its definition has its default.
+    SubTableDefinition CurrentLink() const;
+    /// Returns false after telling the user why the current row's tables can't be linked so.
+    bool CheckCurrentLink();
 
     const EditedTable m_table;
     ComboBox* const cboUser;
@@ -59,7 +62,7 @@ private:
     GridDropDown* const m_mainFields;
     /// The table whose fields `m_boundFields` holds.
     std::optional<QString> m_boundTable;
-    /// A many-to-many row that shows its link columns, because their types differ.
+    /// A many-to-many row that shows its link columns, because its link can't work.
     QVariant m_rowToMend;
     int m_userId = 0;
 };

@@ -14,6 +14,7 @@
 #include "grid/columns/layoutstore.h"
 #include "sql/fieldtypes.h"
 #include "sql/text/selectlist.h"
+#include "ui/grid/captionwidth.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/colours.h"
 #include "ui/looks/fonts.h"
@@ -252,6 +253,7 @@ void SetUpFields(GridControl& grid, const TableSettings& settings) {
     const bool sorts = TextToBoolean(settings.UserValue(u"AllowSort"_s));
     for (GridColumn* column : grid.ColumnsInOrder()) {
         SetUpByField(*column, fields);
+        column->SetWidth(std::max(column->Width(), CaptionWidth(*column)));
         column->SetHeadSort(sorts);
     }
     MarkUnique(grid, fields.baseTable);

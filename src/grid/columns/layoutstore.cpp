@@ -130,6 +130,14 @@ QString Visibility(const GridControl& grid) {
     return shown.ToText();
 }
 
+/// Returns whether another column shows the record that the number names, and lets the user choose
+/// it there.
+bool IsChosenByName(const GridControl& grid, const QString& foreignKey) {
+    return std::ranges::any_of(grid.ColumnsInOrder(), [&](const GridColumn* column) {
+        return column->IsJoined() && !column->Locked() && column->Join().foreignKey == foreignKey;
+    });
+}
+
 bool IsShownAtFirst(const GridControl& grid, const QString& field) {
     if (grid.objectName() == u"grdFilters")
         return !QStringList{u"ID"_s, u"Conj"_s, u"LeftBracket"_s, u"RightBracket"_s}.contains(
@@ -186,7 +194,8 @@ void LoadGridColVisible(GridControl& grid, const LayoutPlace& place) {
     for (GridColumn* column : grid.ColumnsInOrder()) {
         const QString field = column->DataField();
         // Of a stored layout only new fields are missing.
-        const bool otherwise = !shown.IsEmpty() || IsShownAtFirst(grid, field);
+        const bool otherwise =
+            (!shown.IsEmpty() || IsShownAtFirst(grid, field)) && !IsChosenByName(grid, field);
         const bool visible = shown.Of(field).value_or(otherwise) != 0;
         KeepUsersChoice(*column, {});
         if (grid.objectName() == u"grdFilters")

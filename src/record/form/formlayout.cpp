@@ -1,10 +1,9 @@
 #include "record/form/formlayout.h"
 
+#include "db/settings/formtabs.h"
 #include "ui/looks/colours.h"
 #include "ui/looks/twips.h"
 #include "util/text/numbers.h"
-#include "util/text/patterns.h"
-#include "util/text/words.h"
 
 #include <QRegularExpression>
 
@@ -12,7 +11,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int mostTabs = 33;
 constexpr QStringView usualFont = u"MS Sans Serif";
 
 constexpr std::pair<QStringView, QStringView> defaults[] = {
@@ -119,26 +117,11 @@ BoxColumns FormLayout::Columns() const {
 }
 
 QStringList FormLayout::TabCaptions() const {
-    QStringList captions;
-    for (int number = 1; number <= mostTabs; ++number) {
-        const QString caption = Value(u"Group%1Caption"_s.arg(number));
-        if (caption.isEmpty())
-            break;
-        captions += caption;
-    }
-    return captions;
-}
-
-QString FormLayout::FieldsOf(int tab) const {
-    return Value(u"Group%1Fields"_s.arg(tab + 1));
+    return FormTabCaptions(m_properties);
 }
 
 int FormLayout::TabOf(const QString& field) const {
-    const int tabs = int(TabCaptions().size());
-    for (int tab = tabs - 1; tab >= 0; --tab)
-        if (ContainsWord(FieldsOf(tab), field, true) || IsLike(field, FieldsOf(tab), true))
-            return tab;
-    return tabs == 0 ? 0 : -1;
+    return FindFormTab(m_properties, field);
 }
 
 qsizetype FormLayout::PlaceInTab(int tab, const QString& field) const {
@@ -146,7 +129,7 @@ qsizetype FormLayout::PlaceInTab(int tab, const QString& field) const {
                                                  QRegularExpression::UseUnicodePropertiesOption);
     if (TabCaptions().isEmpty())
         return 0;
-    const QStringList names = FieldsOf(tab).split(betweenNames);
+    const QStringList names = FormTabFields(m_properties, tab).split(betweenNames);
     return names.contains(field) ? names.indexOf(field) : names.size();
 }
 

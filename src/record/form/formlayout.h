@@ -38,8 +38,6 @@ public:
     qsizetype PlaceInTab(int tab, const QString& field) const;
 
 private:
-    QString FieldsOf(int tab) const;
-
     KeyedList<> m_properties;
 };
 

@@ -96,6 +96,31 @@ TEST_F(Design, AStoredFieldJoinsItsViewWhichKeepsTheRest) {
               u"ID Born Name City Paid FieldPic NameCalc");
 }
 
+TEST_F(Design, ANewFieldIsOnTheCardThatNamesItsFieldsAndIsHiddenByNoRule) {
+    const QString card = u"Left|9~Group1Caption|Карта~Group1Fields|Name%1~Group2Caption|Ещё"_s;
+    Set(u"qdfMain.EditProperties"_s, card.arg(u", City"_s));
+    Set(u"tblVisits.EditProperties"_s, card.arg(QString()));
+    Set(u"qdfMain.ConditionalVisibility"_s, u"Paid|=|Да|Name\rCity|=|Ржев|"_s);
+    const QString visitsRule = u"Price|>|0|Price"_s;
+    Set(u"tblVisits.ConditionalVisibility"_s, visitsRule);
+
+    // Who works in the table adds to the card of its view too.
+    SaveField({.table = patients, .name = u"Species"_s, .properties = {u"Вид"_s}});
+    EXPECT_EQ(Stored(u"qdfMain.EditProperties"_s), card.arg(u", City, Species"_s));
+    EXPECT_EQ(Stored(u"qdfMain.ConditionalVisibility"_s), u"Paid|=|Да|Name, Species\rCity|=|Ржев|");
+    EXPECT_EQ(Stored(u"tblVisits.ConditionalVisibility"_s), visitsRule);
+
+    // The number of the record is typed only where its name can't be.
+    FieldDesign who = Joined(u"WhoCalc"_s, u"Name"_s, u"OwnerID"_s);
+    who.properties.otherTableFieldInput = true;
+    SaveField(who);
+    EXPECT_EQ(Stored(u"qdfVisits.EditProperties"_s), card.arg(u" WhoCalc"_s));
+    SaveField(Joined(u"PayerCalc"_s, u"Name"_s, u"PayerID"_s));
+    EXPECT_EQ(Stored(u"qdfVisits.EditProperties"_s), card.arg(u" WhoCalc PayerID PayerCalc"_s));
+    EXPECT_EQ(Stored(u"qdfVisits.ConditionalVisibility"_s),
+              u"Price|>|0|Price, WhoCalc, PayerID, PayerCalc");
+}
+
 TEST_F(Design, JoinedFieldsShareAJoinOnlyThroughTheSameKey) {
     Set(u"2.VisibleTabs"_s, u"qdfMain|1~tblVisits|1"_s);
     Set(u"tblMain.SubTables"_s, u"tblVisits|Один-ко-многим|MainID|=|ID||0"_s);

@@ -1,5 +1,6 @@
 #include "db/permissionrules.h"
 #include "db/settings/colourrule.h"
+#include "db/settings/formtabs.h"
 #include "db/settings/totalslines.h"
 #include "db/settings/trigger.h"
 #include "db/settings/visibilityrule.h"
@@ -31,4 +32,21 @@ TEST(StoredFormats, ReadBackWhatWasWritten) {
     const PermissionRules rules = PermissionRules::FromText(fields, records);
     EXPECT_TRUE(rules.FieldRulesToText() == fields);
     EXPECT_TRUE(rules.RecordRulesToText() == records);
+}
+
+TEST(FormTabs, ANewFieldGetsATabWithoutTakingOthersOffTheirs) {
+    const struct {
+        QString before, after;
+    } layouts[] = {
+        {u"Left|120\rGroup1Fields|Name"_s, {}},
+        {u"Group1Caption|А\rTop|1"_s, {}},
+        {u"Group1Caption|А\rGroup1Fields|Name\rGroup2Caption|Б\rGroup2Fields|*"_s, {}},
+        {u"Group1Caption|А\rGroup1Fields|Other New"_s, {}},
+        {u"Group1Caption|А\rGroup1Fields|"_s, u"Group1Caption|А\rGroup1Fields|New"_s},
+        // A name after a pattern would spoil the pattern.
+        {u"Group1Caption|А~Group1Fields|*Pic~Group2Caption|Б~Group2Fields|Name"_s,
+         u"Group1Caption|А~Group1Fields|*Pic~Group2Caption|Б~Group2Fields|Name New"_s},
+    };
+    for (const auto& [before, after] : layouts)
+        EXPECT_EQ(WithFormField(before, u"New"_s), after.isEmpty() ? before : after);
 }

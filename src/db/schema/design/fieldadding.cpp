@@ -1,4 +1,5 @@
 #include "db/schema/columns.h"
+#include "db/schema/design/fieldmentions.h"
 #include "db/schema/design/fieldsaving.h"
 #include "db/schema/views.h"
 #include "db/settings/linkindexes.h"
@@ -131,6 +132,10 @@ SavedField AddField(FieldDesign field) {
     else
         AddViewColumn(field, saved);
     WriteFieldProperties(saved.table, field.name, field.properties);
+    // Where a joined field takes input, it stands for its foreign key.
+    if (saved.foreignKeyWasCreated && !field.properties.otherTableFieldInput)
+        AddFieldToSettings(field.table, field.source.foreignKey);
+    AddFieldToSettings(saved.table, field.name);
     if (field.properties.unique == FieldProperties::Uniqueness::Index)
         MakeUnique(GetBaseTable(field.table), field.uniqueFields);
 

@@ -5,8 +5,10 @@
 #include "db/queries/sort.h"
 #include "db/rows/formstate.h"
 #include "db/schema/design/columnchange.h"
+#include "db/schema/design/fieldplaces.h"
 #include "db/schema/views.h"
 #include "db/settings/colourrule.h"
+#include "db/settings/formtabs.h"
 #include "db/settings/subtabledefinition.h"
 #include "db/settings/totalslines.h"
 #include "db/settings/treelevels.h"
@@ -534,7 +536,31 @@ Outcome OutcomeHere(ColumnChange change) {
     return outcome;
 }
 
+/// A rule without a list changes nothing, and would hide all other fields if it got one.
+QString WithShownField(const QString& rules, const QString& field) {
+    VisibilityRules changed = VisibilityRulesFromText(rules);
+    for (VisibilityRule& rule : changed)
+        if (!rule.shown.isEmpty())
+            rule.shown += field;
+    return VisibilityRulesToText(changed);
+}
+
 }  // namespace
+
+void AddFieldToSettings(const QString& table, const QString& field) {
+    CDb& db = CDb::Instance();
+    const auto change = [&](const QString& name, QString (*with)(const QString&, const QString&)) {
+        const QString before = db.ReadOwnSetting(name);
+        const QString after = before.isEmpty() ? before : with(before, field);
+        if (after != before)
+            db.StoreOwnSetting(name, after);
+    };
+    const ColumnChange shown = ColumnChange::Renamed(RenamingOf(table, field, field));
+    for (const QString& each : shown.Tables()) {
+        change(each + u".EditProperties"_s, WithFormField);
+        change(each + u".ConditionalVisibility"_s, WithShownField);
+    }
+}
 
 void RenameFieldInSettings(const FieldRenaming& renaming) {
     OutcomeOf(ColumnChange::Renamed(renaming)).Write();

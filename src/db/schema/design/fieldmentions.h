@@ -10,6 +10,10 @@
 // tables and views still have the field under its old name, and in a transaction: they throw on
 // failure.
 
+/// Puts a new field on the record forms that name their fields, and into the lists of the rules for
+/// visibility. Call it when the tables and views have the field.
+void AddFieldToSettings(const QString& table, const QString& field);
+
 /// Moves the field's own settings to its new name, and renames it wherever a setting names it.
 void RenameFieldInSettings(const FieldRenaming& renaming);
 

@@ -1,5 +1,6 @@
 #include "ui/grid/frame/gridheader.h"
 
+#include "ui/grid/captionwidth.h"
 #include "ui/grid/cells/drawtext.h"
 #include "ui/grid/frame/gridscale.h"
 #include "ui/grid/gridparts.h"
@@ -70,6 +71,13 @@ void PaintHeading(QPainter& painter, const QRect& rect, const GridColumn& column
     QRect text = rect.adjusted(headingMargin, 0, -headingMargin, 0);
     text.setRight(text.right() - PaintSortMark(painter, text, column.SortImageName()));
     DrawText(painter, text, Qt::AlignVCenter, column.Caption(), lines);
+}
+
+int CaptionWidth(const GridColumn& column) {
+    // A scaled screen rounds the width, and one pixel less would cut the caption.
+    constexpr int spare = 1;
+    const int text = column.Grid().fontMetrics().horizontalAdvance(column.Caption());
+    return FromScaledPixels(text + 2 * headingMargin + spare);
 }
 
 GridHeader::GridHeader(GridParts& parts)
