@@ -185,7 +185,7 @@ TEST_F(TableDialogs, LinkColumnsFollowTheRowAndManyToManyBindsTheKeys) {
     TypeInto("grdSubTables", 1, u"MainTableField"_s, u"ID"_s);
     Press("cmdOK");
     EXPECT_EQ(Stored(u"qdfMain.SubTables"_s),
-              u"tblVisits|Многие-ко-многим|ID|=|ID||0\r" + visitsBelow);
+              u"tblVisits|Многие-ко-многим|ID|=|ID||0\r"_s + visitsBelow);
 }
 
 TEST_F(TableDialogs, ASubTableWithoutAForeignKeyWaitsUntilTheFieldDialogHasMadeOne) {

@@ -121,11 +121,7 @@ SubTablesPanel::SubTablesPanel(const EditedTable& table)
     OfferColumnMenu(List().Grid());
 
     connect(&List(), &ListEditor::CurrentChanged, this, &SubTablesPanel::FollowCursor);
-    connect(&List(), &ListEditor::CellOpening, this, [this](GridColumn& column) {
-        if (column.DataField() == operatorField)
-            FillColumnValueItems(column, FilterOperator::WordsFor(
-                                             GetFieldType(CurrentTable(), Cell(boundField)).type));
-    });
+    connect(&List(), &ListEditor::CellOpening, this, &SubTablesPanel::FillListOf);
     connect(&List(), &ListEditor::CellChanged, this, [this](const GridColumn& column) {
         if (column.DataField() == tableField)
             FollowTable();
@@ -176,12 +172,8 @@ void SubTablesPanel::SetSubTables(const UserSubTables& subTables) {
     ShowUser();
     chkPersonateSubtables->setChecked(subTables.isPersonal);
 
-    const QString& table = m_table.Name();
-    BindDropDownToRecordset(
-        Column(tableField), *m_tables,
-        GetTableCaptionsRecordset({u"tblSettings"_s, table, GetBaseTable(table)}, true));
-    OfferFields(Column(mainField), *m_mainFields, table);
-    m_boundTable.reset();
+    for (const QString& field : {tableField, boundField, mainField})
+        FillListOf(Column(field));
     m_rowToMend.clear();
     TextRows rows;
     for (const SubTableDefinition& definition : subTables.definitions) {
@@ -222,11 +214,23 @@ bool SubTablesPanel::IsManyToMany() const {
     return Cell(relationField) == SubTableDefinition::manyToMany;
 }
 
+/// The user may have added a table or a foreign key while the dialog was open.
+void SubTablesPanel::FillListOf(GridColumn& column) {
+    const QString& table = m_table.Name();
+    if (column.DataField() == tableField)
+        BindDropDownToRecordset(
+            column, *m_tables,
+            GetTableCaptionsRecordset({u"tblSettings"_s, table, GetBaseTable(table)}, true));
+    else if (column.DataField() == boundField)
+        OfferFields(column, *m_boundFields, CurrentTable());
+    else if (column.DataField() == mainField)
+        OfferFields(column, *m_mainFields, table);
+    else if (column.DataField() == operatorField)
+        FillColumnValueItems(
+            column, FilterOperator::WordsFor(GetFieldType(CurrentTable(), Cell(boundField)).type));
+}
+
 void SubTablesPanel::FollowCursor() {
-    if (const QString table = CurrentTable(); table != m_boundTable) {
-        m_boundTable = table;
-        OfferFields(Column(boundField), *m_boundFields, table);
-    }
     const bool isToMend = m_rowToMend.isValid() && m_rowToMend == List().Grid().Bookmark();
     ShowLinkColumns(!IsManyToMany() || isToMend);
     for (const QString& field : {relationField, boundField, operatorField, mainField}) {
@@ -277,8 +281,6 @@ QString SubTablesPanel::GuessForeignKey(const QString& table) const {
 }
 
 void SubTablesPanel::FollowTable() {
-    // The user may have added the foreign key meanwhile.
-    m_boundTable.reset();
     if (!FieldExistsInTable(CurrentTable(), Cell(boundField)))
         Column(boundField).SetValue(QString());
     FillEmptyCells();

@@ -4,8 +4,6 @@
 #include "designer/tables/editedtable.h"
 #include "designer/tables/listpanel.h"
 
-#include <optional>
-
 class ComboBox;
 class GridDropDown;
 class QCheckBox;
@@ -42,6 +40,7 @@ private:
     /// Returns the name of the current row's table, which older lists give by its caption.
     QString CurrentTable() const;
     bool IsManyToMany() const;
+    void FillListOf(GridColumn& column);
     void FollowCursor();
     void FollowTable();
     void FollowRelation();
@@ -60,8 +59,6 @@ private:
     GridDropDown* const m_tables;
     GridDropDown* const m_boundFields;
     GridDropDown* const m_mainFields;
-    /// The table whose fields `m_boundFields` holds.
-    std::optional<QString> m_boundTable;
     /// A many-to-many row that shows its link columns, because its link can't work.
     QVariant m_rowToMend;
     int m_userId = 0;

@@ -93,7 +93,7 @@ TEST_F(Layout, OfAnUntouchedGridStaysByteForByte) {
 TEST_F(Layout, StoresWhatWasChosenNotWhatIsDrawn) {
     grid.resize(1500, 300);
     Set(u"1.qdfMain.GridColOrder"_s, textLast);
-    Set(u"1.qdfMain.GridColWidth"_s, u"City=901"_s);
+    Set(u"1.qdfMain.GridColWidth"_s, u"ID=430 City=901"_s);
     Set(u"qdfMain.FontSize"_s, u"20"_s);
     grid.OpenGrid();
     const auto* view = grid.MainGrid().findChild<QTableView*>();
@@ -104,6 +104,14 @@ TEST_F(Layout, StoresWhatWasChosenNotWhatIsDrawn) {
     EXPECT_EQ(Stored(u"1.qdfMain.GridColWidth"_s),
               u"ID=430 Born=2080 Name=3000 City=901 Paid=2080 NameCalc=2080");
     EXPECT_EQ(Stored(u"1.qdfMain.GridRowHeight"_s), QString());
+}
+
+TEST_F(Layout, ANewColumnShowsItsWholeCaption) {
+    db.StoreFieldCaption(u"tblMain"_s, u"Paid"_s, QString(60, u'Щ'));
+    Set(u"1.qdfMain.GridColWidth"_s, u"City=901"_s);
+    grid.OpenGrid();
+    EXPECT_GT(Column(u"Paid"_s).Width(), 60 * 5 * 15);
+    EXPECT_EQ(Column(u"City"_s).Width(), 901);
 }
 
 TEST_F(Layout, ReadsBackWhatItStored) {

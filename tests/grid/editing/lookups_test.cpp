@@ -45,6 +45,8 @@ struct ShownVisits : Practice {
         grid.resize(900, 300);
         grid.show();
         grid.OpenGrid();
+        EXPECT_FALSE(Column(u"DoctorID"_s).Visible()) << "its name is chosen instead";
+        Column(u"DoctorID"_s).SetVisible(true);
     }
 
     QString Doctors() {
