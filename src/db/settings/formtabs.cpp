@@ -3,6 +3,10 @@
 #include "util/text/patterns.h"
 #include "util/text/words.h"
 
+#include <QRegularExpression>
+
+#include <optional>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -41,19 +45,27 @@ int FindFormTab(const KeyedList<>& layout, const QString& field) {
 }
 
 QString WithFormField(const QString& layout, const QString& field) {
+    static const QRegularExpression name(u"\\w+"_s, QRegularExpression::UseUnicodePropertiesOption);
     KeyedList<> properties;
     TextToDictionary(properties, layout);
     if (FindFormTab(properties, field) >= 0)
         return layout;
-    for (int tab = 0; tab < FormTabCaptions(properties).size(); ++tab) {
-        const QString fields = FormTabFields(properties, tab).trimmed();
-        if (HasLikeWildcards(fields))
-            continue;
-        const QString separator = fields.isEmpty()        ? u""_s
-                                  : fields.contains(u',') ? u", "_s
-                                                          : u" "_s;
-        properties.Set(FieldsKey(tab), fields + separator + field);
-        return DictionaryToText(properties, u"|"_s, layout.contains(u'~') ? u"~"_s : u"\r"_s);
-    }
-    return layout;
+    std::optional<int> emptiest;
+    const auto namesOn = [&](int tab) { return FormTabFields(properties, tab).count(name); };
+    for (int tab = 0; tab < FormTabCaptions(properties).size(); ++tab)
+        if (!HasLikeWildcards(FormTabFields(properties, tab)) &&
+            (!emptiest || namesOn(tab) < namesOn(*emptiest)))
+            emptiest = tab;
+    if (!emptiest)
+        return layout;
+    const QString fields = FormTabFields(properties, *emptiest).trimmed();
+    const QString separator = fields.contains(u',') ? u", "_s : u" "_s;
+    properties.Set(FieldsKey(*emptiest), QString(fields + separator + field).trimmed());
+    return DictionaryToText(properties, u"|"_s, layout.contains(u'~') ? u"~"_s : u"\r"_s);
+}
+
+QString FormTabWith(const QString& layout, const QString& field) {
+    KeyedList<> properties;
+    TextToDictionary(properties, layout);
+    return FormTabCaptions(properties).value(FindFormTab(properties, field));
 }

@@ -97,7 +97,8 @@ TEST_F(Design, AStoredFieldJoinsItsViewWhichKeepsTheRest) {
 }
 
 TEST_F(Design, ANewFieldIsOnTheCardThatNamesItsFieldsAndIsHiddenByNoRule) {
-    const QString card = u"Left|9~Group1Caption|Карта~Group1Fields|Name%1~Group2Caption|Ещё"_s;
+    const QString card =
+        u"Left|9~Group1Caption|Карта~Group1Fields|Name%1~Group2Caption|Ещё~Group2Fields|*Pic"_s;
     Set(u"qdfMain.EditProperties"_s, card.arg(u", City"_s));
     Set(u"tblVisits.EditProperties"_s, card.arg(QString()));
     Set(u"qdfMain.ConditionalVisibility"_s, u"Paid|=|Да|Name\rCity|=|Ржев|"_s);
@@ -105,7 +106,9 @@ TEST_F(Design, ANewFieldIsOnTheCardThatNamesItsFieldsAndIsHiddenByNoRule) {
     Set(u"tblVisits.ConditionalVisibility"_s, visitsRule);
 
     // Who works in the table adds to the card of its view too.
-    SaveField({.table = patients, .name = u"Species"_s, .properties = {u"Вид"_s}});
+    const SavedField saved =
+        SaveField({.table = patients, .name = u"Species"_s, .properties = {u"Вид"_s}});
+    EXPECT_TRUE(saved.messages[0].text.endsWith(u"на вкладке \"Карта\"."));
     EXPECT_EQ(Stored(u"qdfMain.EditProperties"_s), card.arg(u", City, Species"_s));
     EXPECT_EQ(Stored(u"qdfMain.ConditionalVisibility"_s), u"Paid|=|Да|Name, Species\rCity|=|Ржев|");
     EXPECT_EQ(Stored(u"tblVisits.ConditionalVisibility"_s), visitsRule);

@@ -42,7 +42,8 @@ TEST(FormTabs, ANewFieldGetsATabWithoutTakingOthersOffTheirs) {
         {u"Group1Caption|А\rTop|1"_s, {}},
         {u"Group1Caption|А\rGroup1Fields|Name\rGroup2Caption|Б\rGroup2Fields|*"_s, {}},
         {u"Group1Caption|А\rGroup1Fields|Other New"_s, {}},
-        {u"Group1Caption|А\rGroup1Fields|"_s, u"Group1Caption|А\rGroup1Fields|New"_s},
+        {u"Group1Caption|А\rGroup1Fields|Name, City\rGroup2Caption|Б\rGroup2Fields|"_s,
+         u"Group1Caption|А\rGroup1Fields|Name, City\rGroup2Caption|Б\rGroup2Fields|New"_s},
         // A name after a pattern would spoil the pattern.
         {u"Group1Caption|А~Group1Fields|*Pic~Group2Caption|Б~Group2Fields|Name"_s,
          u"Group1Caption|А~Group1Fields|*Pic~Group2Caption|Б~Group2Fields|Name New"_s},

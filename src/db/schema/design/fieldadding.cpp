@@ -2,8 +2,10 @@
 #include "db/schema/design/fieldmentions.h"
 #include "db/schema/design/fieldsaving.h"
 #include "db/schema/views.h"
+#include "db/settings/formtabs.h"
 #include "db/settings/linkindexes.h"
 #include "db/settings/subtabledefinition.h"
+#include "db/settings/tablesettings.h"
 #include "db/settings/visibletabs.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
@@ -139,10 +141,13 @@ SavedField AddField(FieldDesign field) {
     if (field.properties.unique == FieldProperties::Uniqueness::Index)
         MakeUnique(GetBaseTable(field.table), field.uniqueFields);
 
+    const QString tab =
+        FormTabWith(TableSettings(saved.table).Value(u"EditProperties"_s), field.name);
     saved.messages.push_back(
         {u"Новое %1поле \"%2\" (%3) успешно добавлено в таблицу \"%4\" (%5)."_s.arg(
              isStored ? QString() : u"вычисляемое "_s, field.properties.caption, field.name,
-             CDb::Instance().GetTableCaption(saved.table, true), saved.table),
+             CDb::Instance().GetTableCaption(saved.table, true), saved.table) +
+             (tab.isEmpty() ? tab : u" В форме записи оно на вкладке \"%1\"."_s.arg(tab)),
          u"Добавление поля"_s});
     return saved;
 }
