@@ -153,13 +153,13 @@ void CalculatedPane::ConnectInputs() {
     connect(cboOtherTableField, &ComboBox::Clicked, this, &CalculatedPane::ProposeJoin);
     connect(cboOtherTableField, &ComboBox::Changed, this, &CalculatedPane::ProposeJoin);
     connect(chkCreateForeignKey, &QCheckBox::clicked, this, [this](bool checked) {
-        // Nobody would know the numbers to type into the new key.
-        if (checked)
+        if (checked) {
+            // Nobody would know the numbers to type into the new key.
             chkOtherTableFieldInput->setChecked(true);
-        if (checked)
             AskForNewForeignKey();
-        else if (FindListItem(*cboForeignKey, cboForeignKey->Text()) < 0)
+        } else if (FindListItem(*cboForeignKey, cboForeignKey->Text()) < 0) {
             cboForeignKey->SetText({});
+        }
     });
 }
 

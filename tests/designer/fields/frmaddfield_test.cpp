@@ -186,7 +186,9 @@ TEST_F(FieldDialog, ASubTableFollowsItsNewFieldIntoTheView) {
     Click("cmdOK");
 
     ASSERT_FALSE(Dialog()) << told.boxes.join(u'\n').toStdString();
-    EXPECT_EQ(LoadField(u"qdfVisits"_s, u"DrugCalc"_s).source.foreignKey, u"DrugID");
+    const FieldDesign drug = LoadField(u"qdfVisits"_s, u"DrugCalc"_s);
+    EXPECT_EQ(drug.source.foreignKey, u"DrugID");
+    EXPECT_TRUE(drug.properties.otherTableFieldInput) << "nobody knows the numbers of drugs";
     EXPECT_TRUE(grid->GetCurrentSubGrid()->FindColumn(u"DrugCalc"_s));
 }
 
