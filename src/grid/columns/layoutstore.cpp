@@ -130,12 +130,14 @@ QString Visibility(const GridControl& grid) {
     return shown.ToText();
 }
 
-/// Returns whether another column shows the record that the number names, and lets the user choose
-/// it there.
-bool IsChosenByName(const GridControl& grid, const QString& foreignKey) {
-    return std::ranges::any_of(grid.ColumnsInOrder(), [&](const GridColumn* column) {
-        return column->IsJoined() && !column->Locked() && column->Join().foreignKey == foreignKey;
-    });
+/// Returns whether another column shows the records whose numbers this one holds, and lets the user
+/// choose them there. A required number stays in sight, since it is asked for by its caption.
+bool IsChosenByName(const GridColumn& key) {
+    return !key.Required() &&
+           std::ranges::any_of(key.Grid().ColumnsInOrder(), [&](const GridColumn* column) {
+               return column->IsJoined() && !column->Locked() &&
+                      column->Join().foreignKey == key.DataField();
+           });
 }
 
 bool IsShownAtFirst(const GridControl& grid, const QString& field) {
@@ -195,7 +197,7 @@ void LoadGridColVisible(GridControl& grid, const LayoutPlace& place) {
         const QString field = column->DataField();
         // Of a stored layout only new fields are missing.
         const bool otherwise =
-            (!shown.IsEmpty() || IsShownAtFirst(grid, field)) && !IsChosenByName(grid, field);
+            (!shown.IsEmpty() || IsShownAtFirst(grid, field)) && !IsChosenByName(*column);
         const bool visible = shown.Of(field).value_or(otherwise) != 0;
         KeepUsersChoice(*column, {});
         if (grid.objectName() == u"grdFilters")
