@@ -19,16 +19,19 @@ struct PermissionEditor : UserSettingDialogs {
 
 TEST_F(PermissionEditor, TheUserSeesAndChangesWhatHisRulesLeaveHim) {
     db.Con().Execute(u"INSERT INTO tblMain (Name, City) VALUES ('Сидоров', 'Ржев')"_s);
+    db.StoreTableCaption(u"tblMain"_s, u"Пациенты"_s, true);
+    db.StoreFieldCaption(u"qdfMain"_s, u"Name"_s, u"Имя"_s);
     Edit(olga, [] {
         Press("cmdFieldsPermissionsAdd");
         user.Type(u"tblMain\tBorn\tНедоступно"_s);
         Press("cmdRecordsPermissionsAdd");
         user.Type(u"tblMain\tCity\t\tКлин\tНедоступно"_s);
         Press("cmdRecordsPermissionsAdd");
-        user.Type(u"qdfMain\tName\tСодержит\tСидор\tТолько просмотр"_s);
+        user.Type(u"Пац\tим\tСодержит\tСидор\tТолько просмотр"_s);
         Press("cmdOK");
     });
     EXPECT_EQ(told.boxes + told.errors, QStringList());
+    EXPECT_TRUE(Stored(u"4.RecordsPermissions"_s).contains(u"qdfMain|Name|"));
     SignIn(olga, CDb::userRole);
     EXPECT_FALSE(Column(u"Born"_s).Visible());
     EXPECT_EQ(Table().RecordCount(), 2);

@@ -109,7 +109,7 @@ TEST_F(TableDialogs, TypedRulesTotalsAndSubTablesShowAtOnce) {
     user.Type(u"tblVisits\t"_s);
     Press("cmdOK");
     EXPECT_EQ(told.boxes + told.errors, QStringList());
-    EXPECT_EQ(GetTabGrid(0)->ColorizeRools(), u"ForeColor|16777215|City|=|Тверь");
+    EXPECT_EQ(GetTabGrid(0)->ColorizeRools(), u"ForeColor|33023|City|=|Тверь");
     EXPECT_EQ(GetTabGrid(0)->MainGrid().FindColumn(u"Name"_s)->FooterValue(), u"Иванов"_s);
     EXPECT_EQ(Stored(u"qdfMain.SubTables"_s), visitsBelow) << "shared, though Анна is listed first";
     EXPECT_EQ(GetTabGrid(0)->SubGrids().size(), 1);
@@ -128,8 +128,7 @@ TEST_F(TableDialogs, AColourRuleIsRefusedWhenItsValueMeansNothing) {
     TypeInto("grdColorize", 1, u"Value"_s, u"1 500 р."_s);
     Press("cmdOK");
     EXPECT_FALSE(IsOpen());
-    EXPECT_EQ(Stored(u"tblVisits.ColorizeRools"_s),
-              old + u"\rForeColor|16777215|Price|>|1 500 р."_s);
+    EXPECT_EQ(Stored(u"tblVisits.ColorizeRools"_s), old + u"\rForeColor|33023|Price|>|1 500 р."_s);
 }
 
 TEST_F(TableDialogs, AChangeThatIsAppliedAndTakenBackIsStoredBothTimes) {

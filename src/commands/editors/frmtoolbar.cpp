@@ -16,6 +16,7 @@
 #include "ui/windows/formposition.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/messages.h"
+#include "util/text/listedtexts.h"
 
 #include <QKeyEvent>
 #include <QLabel>
@@ -264,7 +265,7 @@ void frmToolbar::ResetToolbars() {
 void frmToolbar::CopyToOtherTables() {
     if (!Apply())
         return;
-    const QStringList tables = GetTablesList();
+    const QStringList tables = GetTablesCollection({}, TableItem::CaptionAndName);
     const std::optional<Checked> chosen = Host::Installed().ChooseChecked(
         {.title = copyTitle,
          .descriptions = {u"Выберите другие таблицы, для которых копировать настройку панели "
@@ -275,7 +276,7 @@ void frmToolbar::CopyToOtherTables() {
         return;
     QStringList targets;
     for (const int item : chosen->items)
-        targets += tables.at(item);
+        targets += NameInItem(tables.at(item));
     if (!Try([&] { StoreUserToolbar(EditedUserId(), targets, Edited()); }))
         return;
     RefreshProgram();

@@ -4,7 +4,7 @@
 #include "db/rows/navigation.h"
 #include "db/tables/fields.h"
 #include "sql/fieldtypes.h"
-#include "util/text/parts.h"
+#include "util/text/listedtexts.h"
 
 using namespace Qt::StringLiterals;
 
@@ -32,8 +32,8 @@ std::unique_ptr<Recordset> CreateListRecordset(const QStringList& items, const Q
             if (secondField.isEmpty()) {
                 rows->Fields(0).SetValue(item);
             } else {
-                rows->Fields(0).SetValue(GetTextBefore(item, u"(", {.whole = true}).trimmed());
-                rows->Fields(1).SetValue(GetTextBetween(item, u"(", u")").trimmed());
+                rows->Fields(0).SetValue(NameInItem(item));
+                rows->Fields(1).SetValue(CaptionInItem(item));
             }
             rows->Update();
         }
@@ -43,9 +43,9 @@ std::unique_ptr<Recordset> CreateListRecordset(const QStringList& items, const Q
 }
 
 std::unique_ptr<Recordset> GetTableCaptionsRecordset(const QStringList& excluded, bool service) {
-    return CreateListRecordset(GetTablesCollection({.viewsFirst = true, .service = service},
-                                                   TableItem::NameAndCaption, excluded),
-                               u"DbTable"_s, u"TableCaption"_s);
+    return CreateListRecordset(
+        GetTablesCollection({.service = service}, TableItem::CaptionAndName, excluded),
+        u"DbTable"_s, u"TableCaption"_s);
 }
 
 QStringList GetTableFieldsByKind(const QString& table, const FieldKinds& kinds, TableItem item) {
@@ -58,6 +58,6 @@ QStringList GetTableFieldsByKind(const QString& table, const FieldKinds& kinds, 
 
 std::unique_ptr<Recordset> GetFieldCaptionsRecordset(const QString& table,
                                                      const FieldKinds& kinds) {
-    return CreateListRecordset(GetTableFieldsByKind(table, kinds, TableItem::NameAndCaption),
+    return CreateListRecordset(GetTableFieldsByKind(table, kinds, TableItem::CaptionAndName),
                                u"Field"_s, u"FieldCaption"_s);
 }

@@ -10,7 +10,7 @@
 
 // Lists of tables and fields to choose from, each with its name and caption.
 
-/// Splits texts such as "tblMain (Клиенты)" into a list of names and captions. If only one field is
+/// Splits texts such as "Клиенты (tblMain)" into a list of names and captions. If only one field is
 /// named, it gets the whole text.
 std::unique_ptr<Recordset> CreateListRecordset(const QStringList& items, const QString& firstField,
                                                const QString& secondField = {});

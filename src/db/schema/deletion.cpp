@@ -14,6 +14,7 @@
 #include "db/tables/tables.h"
 #include "sql/text/likewildcards.h"
 #include "util/messages.h"
+#include "util/text/listedtexts.h"
 #include "util/text/quote.h"
 #include "util/text/words.h"
 
@@ -61,10 +62,7 @@ void DeleteSettingsOf(CDb& db, const QString& table) {
 /// "Пациенты (tblMain)" from the list, or a name or caption that the user typed. Without a table
 /// there is none.
 TableAndCaption FindChosen(CDb& db, const QString& chosen) {
-    static const QRegularExpression item(u"^(.*) \\(([^()]*)\\)$"_s);
-    const QRegularExpressionMatch match = item.match(chosen);
-    const QString table = match.hasMatch() ? match.captured(2) : chosen;
-    if (TableExists(table))
+    if (const QString table = NameInItem(chosen); TableExists(table))
         return {table, db.GetTableCaption(table, true)};
     return {db.GetTableByCaption(chosen), chosen};
 }

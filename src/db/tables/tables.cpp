@@ -5,9 +5,12 @@
 #include "sql/text/clauses.h"
 #include "sql/text/likewildcards.h"
 #include "sql/text/sqlname.h"
+#include "util/text/listedtexts.h"
 #include "util/text/patterns.h"
 #include "util/text/quote.h"
 #include "util/values/compare.h"
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -74,7 +77,7 @@ QStringList GetTablesList(const TablesFilter& filter) {
         else if (each.type == u"TABLE" && filter.tables)
             tables += each.name;
     }
-    return filter.viewsFirst ? views + tables : tables + views;
+    return tables + views;
 }
 
 QString ItemText(const QString& name, TableItem item, const std::function<QString()>& captionOf) {
@@ -82,9 +85,7 @@ QString ItemText(const QString& name, TableItem item, const std::function<QStrin
         case TableItem::Caption:
             return captionOf();
         case TableItem::CaptionAndName:
-            return captionOf() + u" ("_s + name + u')';
-        case TableItem::NameAndCaption:
-            return name + u" ("_s + captionOf() + u')';
+            return NamedItem(captionOf(), name);
         default:
             return name;
     }
@@ -92,11 +93,18 @@ QString ItemText(const QString& name, TableItem item, const std::function<QStrin
 
 QStringList GetTablesCollection(const TablesFilter& filter, TableItem item,
                                 const QStringList& excluded) {
-    QStringList items;
+    std::vector<std::pair<QString, QString>> tables;
     for (const QString& table : GetTablesList(filter))
         if (!IsLikeAny(table, true, excluded))
-            items +=
-                ItemText(table, item, [&] { return CDb::Instance().GetTableCaption(table, true); });
+            tables.emplace_back(CDb::Instance().GetTableCaption(table, true), table);
+    // "qdf" comes before "tbl": a view shows the patient's name where its table has a number.
+    std::ranges::sort(tables, [](const auto& left, const auto& right) {
+        const int captions = Values::compareText(left.first, right.first);
+        return captions ? captions < 0 : left.second < right.second;
+    });
+    QStringList items;
+    for (const auto& [caption, table] : tables)
+        items += ItemText(table, item, [&] { return caption; });
     return items;
 }
 

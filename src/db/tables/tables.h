@@ -23,17 +23,17 @@ QString GetCounterpartTable(const QString& name, Connection& connection = CDb::I
 struct TablesFilter {
     bool tables = true;
     bool views = true;
-    bool viewsFirst = false;
     /// Includes names that contain "_" (link and temporary tables) or begin with "~".
     bool service = false;
 };
 /// Returns the tables and the views, each ordered by name. System tables are never included.
 QStringList GetTablesList(const TablesFilter& filter = {});
 
-enum class TableItem { Name, Caption, CaptionAndName, NameAndCaption };
+enum class TableItem { Name, Caption, CaptionAndName };
 /// Returns a table or field as lists show it. `captionOf` is called only if the caption is needed.
 QString ItemText(const QString& name, TableItem item, const std::function<QString()>& captionOf);
-/// Returns the tables as items to choose from, leaving out those that match one of the patterns.
+/// Returns the tables as items to choose from, by caption and a view before its table. Leaves out
+/// those that match one of the patterns.
 QStringList GetTablesCollection(const TablesFilter& filter, TableItem item,
                                 const QStringList& excluded = {});
 

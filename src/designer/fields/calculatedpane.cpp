@@ -8,11 +8,12 @@
 #include "designer/fields/fieldtips.h"
 #include "designer/fields/proposednames.h"
 #include "ui/boxes/inputbox.h"
-#include "ui/controls/combobox.h"
 #include "ui/controls/find.h"
 #include "ui/controls/lists.h"
 #include "ui/controls/memobox.h"
+#include "ui/controls/namebox.h"
 #include "ui/forms/dialogparts.h"
+#include "util/text/listedtexts.h"
 #include "util/text/quote.h"
 
 #include <QBoxLayout>
@@ -24,13 +25,13 @@ using Kind = FieldDesign::Kind;
 
 namespace {
 
-QStringList FieldNames(const QString& table, bool withPictures) {
+QStringList FieldItems(const QString& table, bool withPictures) {
     if (!TableExists(table))
         return {};
     return GetTableFieldsByKind(
         table,
         {.text = true, .numeric = true, .boolean = true, .date = true, .picture = withPictures},
-        TableItem::Name);
+        TableItem::CaptionAndName);
 }
 
 /// Returns what other tables call their foreign key to a table: "PatientID" for "tblMain".
@@ -91,15 +92,14 @@ QBoxLayout* CalculatedPane::MakeOtherTable() {
 }
 
 QBoxLayout* CalculatedPane::MakeSourceRow() {
-    cboOtherTable = Named<ComboBox>("cboOtherTable", ComboBox::Editable);
-    Offer(cboOtherTable, GetTablesCollection({}, TableItem::Name, {u"tblSettings"_s}));
+    cboOtherTable = Named<NameBox>("cboOtherTable");
+    Offer(cboOtherTable, GetTablesCollection({}, TableItem::CaptionAndName, {u"tblSettings"_s}));
     QLabel* lblOtherTable = LabelFor(
         cboOtherTable, u"Таблица"_s,
         u"Другая таблица. Она будет присоединена к этой с помощью связи LEFT JOIN для вывода нужного поля из нее"_s);
-    cboOtherTableField = Named<ComboBox>("cboOtherTableField", ComboBox::Editable);
+    cboOtherTableField = Named<NameBox>("cboOtherTableField");
     QLabel* lblOtherTableField =
-        LabelFor(cboOtherTableField, u"Поле"_s,
-                 u"Внутреннее имя поля, которое нужно вывести из другой таблицы"_s);
+        LabelFor(cboOtherTableField, u"Поле"_s, u"Поле, которое нужно вывести из другой таблицы"_s);
     QLabel* lblBindTip = LinkLabel("lblBindTip", u"подсказка"_s,
                                    [this](QPoint place) { frmTip::Show(*this, JoinTip(place)); });
     auto* row = new QHBoxLayout;
@@ -109,9 +109,9 @@ QBoxLayout* CalculatedPane::MakeSourceRow() {
 }
 
 QBoxLayout* CalculatedPane::MakeJoin() {
-    cboForeignKey = Named<ComboBox>("cboForeignKey", ComboBox::Editable);
-    QStringList fields = FieldNames(m_table, false);
-    fields.removeIf(IsCalcField);
+    cboForeignKey = Named<NameBox>("cboForeignKey");
+    QStringList fields = FieldItems(m_table, false);
+    fields.removeIf([](const QString& item) { return IsCalcField(NameInItem(item)); });
     Offer(cboForeignKey, fields);
     QLabel* lblForeignKey = LabelFor(
         cboForeignKey, u"Поле внешнего ключа\nэтой таблицы"_s,
@@ -119,7 +119,7 @@ QBoxLayout* CalculatedPane::MakeJoin() {
     auto* lblEqual = Named<QLabel>("lblEqual", u"="_s);
     SetBold(lblEqual);
     lblEqual->setMinimumHeight(cboForeignKey->sizeHint().height());
-    cboOtherTableKey = Named<ComboBox>("cboOtherTableKey", ComboBox::Editable);
+    cboOtherTableKey = Named<NameBox>("cboOtherTableKey");
     QLabel* lblOtherTableKey = LabelFor(
         cboOtherTableKey, u"Ключевое поле\nдругой таблицы"_s,
         u"Ключевое поле присоединяемой таблицы. Как и во всех таблицах ключевое поле таблицы должно быть первым и иметь внутреннее имя \"ID\""_s);
@@ -134,11 +134,12 @@ void CalculatedPane::Show(const FieldDesign& field) {
     txtFormula->SetText(field.properties.formula);
     txtFormula->document()->setModified(false);
     chkOtherTable->setChecked(field.kind == Kind::Joined);
-    cboOtherTable->SetText(field.source.otherTable);
-    cboOtherTableField->SetText(field.source.otherTableField);
+    cboOtherTable->SetName(field.source.otherTable);
+    OfferOtherTableFields();
+    cboOtherTableField->SetName(field.source.otherTableField);
     MarkAsStructural(cboOtherTableField, field.kind == Kind::Joined);
-    cboForeignKey->SetText(field.source.foreignKey);
-    cboOtherTableKey->SetText(field.source.otherTableKey);
+    cboForeignKey->SetName(field.source.foreignKey);
+    cboOtherTableKey->SetName(field.source.otherTableKey);
     chkOtherTableFieldInput->setChecked(field.properties.otherTableFieldInput);
     SetEnabled({chkOtherTable, cboOtherTable, cboOtherTableField, cboForeignKey, cboOtherTableKey,
                 chkCreateForeignKey},
@@ -157,7 +158,7 @@ void CalculatedPane::ConnectInputs() {
             // Nobody would know the numbers to type into the new key.
             chkOtherTableFieldInput->setChecked(true);
             AskForNewForeignKey();
-        } else if (FindListItem(*cboForeignKey, cboForeignKey->Text()) < 0) {
+        } else if (FindListItem(*cboForeignKey, cboForeignKey->Item()) < 0) {
             cboForeignKey->SetText({});
         }
     });
@@ -172,15 +173,11 @@ void CalculatedPane::StoreIn(FieldDesign& field) const {
     field.properties.otherTableFieldInput = chkOtherTableFieldInput->isChecked();
 }
 
-void CalculatedPane::SetOtherTable(const QString& table) {
-    cboOtherTable->SetText(table);
-}
-
 ViewFieldSource CalculatedPane::Source() const {
-    return {.otherTable = cboOtherTable->Text().trimmed(),
-            .otherTableField = cboOtherTableField->Text().trimmed(),
-            .foreignKey = cboForeignKey->Text().trimmed(),
-            .otherTableKey = cboOtherTableKey->Text().trimmed()};
+    return {.otherTable = cboOtherTable->Name(),
+            .otherTableField = cboOtherTableField->Name(),
+            .foreignKey = cboForeignKey->Name(),
+            .otherTableKey = cboOtherTableKey->Name()};
 }
 
 void CalculatedPane::RefreshControls() {
@@ -191,26 +188,25 @@ void CalculatedPane::RefreshControls() {
 }
 
 void CalculatedPane::OfferOtherTableFields() {
-    for (ComboBox* box : {cboOtherTableField, cboOtherTableKey}) {
-        const QStringList fields = FieldNames(Source().otherTable, box == cboOtherTableField);
-        Offer(box, fields);
-        if (!fields.contains(box->Text()))
-            box->SetText({});
+    for (NameBox* box : {cboOtherTableField, cboOtherTableKey}) {
+        const QString field = box->Name();
+        Offer(box, FieldItems(Source().otherTable, box == cboOtherTableField));
+        box->SetName(FieldExistsInTable(Source().otherTable, field) ? field : QString());
     }
 }
 
 void CalculatedPane::ProposeJoin() {
     const ViewFieldSource source = Source();
-    if (FindListItem(*cboOtherTableField, source.otherTableField) < 0)
+    if (FindListItem(*cboOtherTableField, cboOtherTableField->Item()) < 0)
         return;
-    if (cboOtherTableField->itemText(0).endsWith(u"ID"))
-        cboOtherTableKey->SetText(KeyFieldOf(source.otherTable));
+    if (NameInItem(cboOtherTableField->itemText(0)).endsWith(u"ID"))
+        cboOtherTableKey->SetName(KeyFieldOf(source.otherTable));
     QString foreignKey =
         FindLinkFieldToTable(GetBaseTable(m_table), source.otherTable, source.otherTableField);
     if (foreignKey.isEmpty())
         foreignKey = FindForeignKey(GetBaseTable(m_table), source.otherTable);
     if (!foreignKey.isEmpty() && !chkCreateForeignKey->isChecked())
-        cboForeignKey->SetText(foreignKey);
+        cboForeignKey->SetName(foreignKey);
     Q_EMIT SourceFieldChosen();
 }
 

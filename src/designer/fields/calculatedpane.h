@@ -4,8 +4,8 @@
 
 #include <QGroupBox>
 
-class ComboBox;
 class MemoBox;
+class NameBox;
 class QBoxLayout;
 class QCheckBox;
 class QLabel;
@@ -20,8 +20,6 @@ public:
 
     /// Sets the field's kind too.
     void StoreIn(FieldDesign& field) const;
-    /// Replaces the other table and keeps the chosen fields.
-    void SetOtherTable(const QString& table);
 
 Q_SIGNALS:
     void SourceFieldChosen();
@@ -45,10 +43,10 @@ private:
     MemoBox* txtFormula;
     QCheckBox* chkOtherTable;
     QWidget* fraOtherTable;
-    ComboBox* cboOtherTable;
-    ComboBox* cboOtherTableField;
-    ComboBox* cboForeignKey;
-    ComboBox* cboOtherTableKey;
+    NameBox* cboOtherTable;
+    NameBox* cboOtherTableField;
+    NameBox* cboForeignKey;
+    NameBox* cboOtherTableKey;
     QCheckBox* chkCreateForeignKey;
     QCheckBox* chkOtherTableFieldInput;
 

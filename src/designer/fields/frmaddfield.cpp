@@ -7,7 +7,6 @@
 #include "designer/fields/proposednames.h"
 #include "designer/fields/storedpane.h"
 #include "grid/table/mygrid.h"
-#include "ui/boxes/messagebox.h"
 #include "ui/controls/combobox.h"
 #include "ui/controls/lists.h"
 #include "ui/controls/value.h"
@@ -232,8 +231,8 @@ void frmAddField::Save() {
             WithInputs(m_loaded.IsNew() ? m_loaded : LoadField(m_loaded.table, m_loaded.oldName));
         if (const std::optional<DesignFinding> stop = PresentFindings(ReviewField(field)))
             return GoTo(stop->input);
-        if (!RecommendBetterSource(field))
-            return;
+        if (const QString table = FindTableOfSource(field); !table.isEmpty())
+            field.source.otherTable = table;
         const bool isMoved = txtOrder->text() != m_loadedPosition;
         const SavedField saved =
             m_place.Save(field, isMoved ? std::optional(txtOrder->text().toInt()) : std::nullopt);
@@ -243,22 +242,6 @@ void frmAddField::Save() {
     } catch (const DbError& error) {
         GoTo(ReportDesignError(u"frmAddField.cmdOK_Click"_s, error).input);
     }
-}
-
-bool frmAddField::RecommendBetterSource(FieldDesign& field) {
-    const std::optional<BetterSource> better = FindBetterSource(field);
-    if (!better)
-        return true;
-    const QMessageBox::StandardButton answer =
-        MsgBox({.text = better->question,
-                .title = u"Рекомендация"_s,
-                .icon = QMessageBox::Warning,
-                .buttons = QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel});
-    if (answer == QMessageBox::Yes) {
-        m_calculated->SetOtherTable(better->table);
-        field.source.otherTable = better->table;
-    }
-    return answer != QMessageBox::Cancel;
 }
 
 void frmAddField::GoTo(Input input) {

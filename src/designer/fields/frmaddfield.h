@@ -43,8 +43,6 @@ private:
     void ChangeSource();
 
     void Save();
-    /// Returns false when the user cancels.
-    bool RecommendBetterSource(FieldDesign& field);
     void GoTo(DesignFinding::Input input);
 
     bool eventFilter(QObject* watched, QEvent* event) override;

@@ -3,10 +3,10 @@
 #include "db/rows/choicelists.h"
 #include "designer/fields/formulaprompt.h"
 #include "ui/boxes/inputbox.h"
-#include "ui/controls/combobox.h"
 #include "ui/controls/find.h"
 #include "ui/controls/listbox.h"
 #include "ui/controls/lists.h"
+#include "ui/controls/namebox.h"
 #include "ui/controls/value.h"
 #include "ui/forms/dialogparts.h"
 
@@ -63,11 +63,11 @@ ValueListPane::ValueListPane(const QString& table)
 QBoxLayout* ValueListPane::MakeTableRow() {
     optLookupsTable = Named<QRadioButton>("optLookupsTable", u"Привязать к таблице"_s);
     SetTip(optLookupsTable, u"Таблица, из записей которой будет строиться список"_s);
-    cboLookupsTable = Named<ComboBox>("cboLookupsTable", ComboBox::Editable);
+    cboLookupsTable = Named<NameBox>("cboLookupsTable");
     cboLookupsTable->setAccessibleName(u"Таблица для выбора"_s);
-    Offer(cboLookupsTable, GetTablesCollection({}, TableItem::Name, {u"tblSettings"_s})
+    Offer(cboLookupsTable, GetTablesCollection({}, TableItem::CaptionAndName, {u"tblSettings"_s})
                                << FormulaPrompt::item.toString());
-    cboLookupsTableField = Named<ComboBox>("cboLookupsTableField", ComboBox::Editable);
+    cboLookupsTableField = Named<NameBox>("cboLookupsTableField");
     lblLookupsTableField = LabelFor(cboLookupsTableField, u"Поле для выбора"_s,
                                     u"Поле, из которого брать значение при выборе"_s);
     auto* row = new QHBoxLayout;
@@ -150,8 +150,8 @@ void ValueListPane::Show(const FieldProperties& properties) {
     const bool isFromTable = !properties.lookupsTable.isEmpty();
     chkLookups->setChecked(isFromTable || !properties.lookups.isEmpty());
     (isFromTable ? optLookupsTable : optLookups)->setChecked(true);
-    cboLookupsTable->SetText(properties.lookupsTable);
-    cboLookupsTableField->SetText(properties.lookupsTableField);
+    cboLookupsTable->SetName(properties.lookupsTable);
+    cboLookupsTableField->SetName(properties.lookupsTableField);
     FillListFromArray(*lstLookupsList, properties.lookups);
     chkAddIntoList->setChecked(properties.addIntoList);
     chkDropDownList->setChecked(properties.dropDownList);
@@ -173,8 +173,8 @@ bool ValueListPane::IsOn() const {
 
 FieldProperties ValueListPane::WithInputs(FieldProperties properties) const {
     const bool isFromTable = IsOn() && optLookupsTable->isChecked();
-    properties.lookupsTable = isFromTable ? cboLookupsTable->Text().trimmed() : QString();
-    properties.lookupsTableField = isFromTable ? cboLookupsTableField->Text().trimmed() : QString();
+    properties.lookupsTable = isFromTable ? cboLookupsTable->Name() : QString();
+    properties.lookupsTableField = isFromTable ? cboLookupsTableField->Name() : QString();
     properties.lookups.clear();
     if (IsOn() && !isFromTable) {
         for (const ListEntry& entry : lstLookupsList->Entries())
@@ -189,7 +189,7 @@ FieldProperties ValueListPane::WithInputs(FieldProperties properties) const {
 
 void ValueListPane::RefreshControls() {
     const bool isExplicit = optLookups->isChecked();
-    const QString source = isExplicit ? QString() : cboLookupsTable->Text();
+    const QString source = isExplicit ? QString() : cboLookupsTable->Name();
     fraLookups->setEnabled(IsOn());
     cboLookupsTable->setEnabled(!isExplicit);
     SetEnabled({lblLookupsTableField, cboLookupsTableField},
@@ -202,13 +202,13 @@ void ValueListPane::RefreshControls() {
 }
 
 void ValueListPane::OfferTableFields() {
-    const QString table = cboLookupsTable->Text().trimmed();
+    const QString table = cboLookupsTable->Name();
+    const QString field = cboLookupsTableField->Name();
     const FieldKinds kinds = {.text = true, .numeric = true, .boolean = true, .date = true};
-    const QStringList fields =
-        TableExists(table) ? GetTableFieldsByKind(table, kinds, TableItem::Name) : QStringList();
-    Offer(cboLookupsTableField, fields);
-    if (!fields.contains(cboLookupsTableField->Text()))
-        cboLookupsTableField->SetText({});
+    Offer(cboLookupsTableField, TableExists(table)
+                                    ? GetTableFieldsByKind(table, kinds, TableItem::CaptionAndName)
+                                    : QStringList());
+    cboLookupsTableField->SetName(FieldExistsInTable(table, field) ? field : QString());
     RefreshControls();
 }
 

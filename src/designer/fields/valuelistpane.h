@@ -5,7 +5,7 @@
 
 #include <QWidget>
 
-class ComboBox;
+class NameBox;
 class QBoxLayout;
 class QCheckBox;
 class QRadioButton;
@@ -42,9 +42,9 @@ private:
     QCheckBox* chkLookups;
     QWidget* fraLookups;
     QRadioButton* optLookupsTable;
-    ComboBox* cboLookupsTable;
+    NameBox* cboLookupsTable;
     QWidget* lblLookupsTableField;
-    ComboBox* cboLookupsTableField;
+    NameBox* cboLookupsTableField;
     QRadioButton* optLookups;
     ListBox* lstLookupsList;
     QAbstractButton* cmdLookupsListAdd;

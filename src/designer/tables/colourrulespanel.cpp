@@ -27,6 +27,9 @@ const QString columnField = u"Field"_s;
 const QString opField = u"Op"_s;
 const QString valueField = u"Value"_s;
 
+/// Can be seen both as a text and behind one.
+const QString orange = u"33023"_s;
+/// The colour that is stored with a rule for bold text.
 const QString white = u"16777215"_s;
 
 QList<ListColumn> RuleColumns() {
@@ -42,7 +45,7 @@ QList<ListColumn> RuleColumns() {
         {.field = colourField,
          .caption = u"Цвет"_s,
          .width = 900,
-         .defaultValue = u"0"_s,
+         .defaultValue = orange,
          .tip = u"Каким именно цветом выделять"_s},
         {.field = columnField,
          .caption = u"Поле"_s,
@@ -78,10 +81,7 @@ ColourRulesPanel::ColourRulesPanel(const EditedTable& table)
                  u"или цвет фона, а также жирный шрифт для всей записи"_s},
                 RuleColumns()),
       m_table(table) {
-    connect(AddButton(ListEditor::Button::Add), &QPushButton::clicked, this, [this] {
-        if (List().Grid().GetAddState() == GridControl::NewRowPending)
-            Column(colourField).SetValue(white);
-    });
+    AddButton(ListEditor::Button::Add);
     AddButton(ListEditor::Button::Delete);
     AddMoveButtons();
     Column(colourField).SetCellButton(QIcon());
@@ -164,8 +164,11 @@ void ColourRulesPanel::FollowChange(const GridColumn& column) {
         FillList(op);
         if (op.Items().Find(op.Value()) < 0)
             op.SetValue(u"="_s);
-    } else if (column.DataField() == propertyField && Cell(propertyField) == ColourRule::bold) {
-        Column(colourField).SetValue(white);
+    } else if (column.DataField() == propertyField) {
+        if (Cell(propertyField) == ColourRule::bold)
+            Column(colourField).SetValue(white);
+        else if (Cell(colourField) == white)
+            Column(colourField).SetValue(orange);
     }
     // Only a written row is drawn with its colour.
     if (List().Commit())

@@ -17,6 +17,7 @@
 #include "ui/looks/icons.h"
 #include "ui/windows/formposition.h"
 #include "ui/windows/loadedwindows.h"
+#include "util/text/listedtexts.h"
 #include "util/text/trim.h"
 
 #include <QBoxLayout>
@@ -223,18 +224,13 @@ void frmAddTable::FillEmptyType() {
 }
 
 void frmAddTable::CopyFields() {
-    const TablesFilter filter = {.views = false};
-    const QStringList excluded = {u"tblSettings"_s};
-    const QStringList tables = GetTablesCollection(filter, TableItem::Name, excluded);
-    const QStringList items = GetTablesCollection(filter, TableItem::CaptionAndName, excluded);
     const QString answer = Host::Installed().ChooseFromList(
         {.title = u"Выбор таблицы"_s,
          .description = u"Выберите таблицу, с которой скопировать все поля"_s,
          .label = u"Список таблиц"_s,
-         .items = items});
-    // The user may also have typed a name.
-    const QString table = tables.value(items.indexOf(answer), answer);
-    if (TableExists(table))
+         .items =
+             GetTablesCollection({.views = false}, TableItem::CaptionAndName, {u"tblSettings"_s})});
+    if (const QString table = NameInItem(answer); TableExists(table))
         m_fields->SetRows(RowsOf(CopyFieldsOf(table)));
 }
 

@@ -121,14 +121,15 @@ QLayout* frmTableProp::MakeBottomRow() {
     });
     if (!HasGridWindow(setFields))
         fields->hide();
-    lblTriggers = MakeLink("lblTriggers", u"Триггеры..."_s, u"У данной таблицы имеются триггеры"_s);
-    connect(lblTriggers, &QLabel::linkActivated, this,
+    QLabel* triggers = MakeLink("lblTriggers", u"Триггеры..."_s,
+                                u"Команды, которые выполняются при сохранении записи"_s);
+    connect(triggers, &QLabel::linkActivated, this,
             [this] { frmTriggers::FormOpen(*parentWidget(), m_table.Name()); });
 
     auto* row = new QHBoxLayout;
     row->setSpacing(18);
     row->addWidget(fields);
-    row->addWidget(lblTriggers);
+    row->addWidget(triggers);
     row->addWidget(MakeButtons(/*hasApply=*/true), 1);
     return row;
 }
@@ -155,7 +156,6 @@ void frmTableProp::ShowProperties(const TableProperties& properties) {
     m_treeLevels->SetLevels(properties.treeLevels);
     m_subTables->SetSubTables(properties.subTables);
     m_unedited = Edited();
-    lblTriggers->setVisible(!LoadTriggers(m_table.Name()).empty());
 }
 
 TableProperties frmTableProp::Edited() const {

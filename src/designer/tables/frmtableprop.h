@@ -47,7 +47,6 @@ private:
     TotalsPanel* const m_totals;
     TreeLevelsPanel* const m_treeLevels;
     SubTablesPanel* const m_subTables;
-    QLabel* lblTriggers = nullptr;
     /// The properties as they were last read.
     TableProperties m_stored;
     /// The same as the controls gave them back, before the user changed anything.

@@ -4,6 +4,7 @@
 #include "ui/controls/value.h"
 #include "ui/grid/gridcontrol.h"
 #include "util/messages.h"
+#include "util/text/listedtexts.h"
 
 using namespace Qt::StringLiterals;
 
@@ -29,7 +30,7 @@ QList<ListColumn> TriggerColumns(const QString& table) {
     using Operation = Trigger::Operation;
     QStringList fields;
     for (const QString& field : GetTableFieldNames(table))
-        fields += field + u'|' + CaptionOf(table, field);
+        fields += field + u'|' + NamedItem(CaptionOf(table, field), field);
     return {
         {.field = u"TurnOn"_s,
          .caption = u"Вкл."_s,

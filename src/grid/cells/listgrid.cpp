@@ -66,6 +66,7 @@ void BindDropDownToRecordset(GridColumn& column, GridDropDown& dropDown,
     constexpr int firstColumnWidth = 1740;
     constexpr int captionWidth = 3000;
     const QString field = list->Fields(0).Name();
+    const QString caption = list->FieldCount() > 1 ? list->Fields(1).Name() : QString();
     dropDown.SetDataSource(nullptr);
     dropDown.List().ClearFields();
     dropDown.SetDataSource(std::move(list));
@@ -75,6 +76,7 @@ void BindDropDownToRecordset(GridColumn& column, GridDropDown& dropDown,
     dropDown.List().SetColumnHeaders(false);
     dropDown.SetDataField(field);
     dropDown.SetListField(field);
+    dropDown.SetCaptionField(caption);
     column.SetDropDown(&dropDown);
     column.SetDropDownList(true);
     column.SetOpenWhileTyping(true);

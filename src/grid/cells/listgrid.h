@@ -27,6 +27,6 @@ void ClearListGrid(GridControl& grid);
 void SetColumnInAllRows(GridControl& grid, const QString& field, const QVariant& value);
 
 /// Offers the rows of `list` under the column's cells. The chosen row's first field goes into the
-/// cell, and no other value is accepted.
+/// cell, and no other value is accepted. The user may find a row by typing its second field.
 void BindDropDownToRecordset(GridColumn& column, GridDropDown& dropDown,
                              std::shared_ptr<Recordset> list);

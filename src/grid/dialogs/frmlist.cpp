@@ -14,8 +14,7 @@
 using namespace Qt::StringLiterals;
 
 frmList::frmList(const ListChoice& choice)
-    : AppWindow(QApplication::activeWindow()),
-      cboList(Named<ComboBox>("cboList", ComboBox::Editable)) {
+    : AppWindow(QApplication::activeWindow()), cboList(Named<NameBox>("cboList")) {
     setWindowTitle(choice.title);
     if (!choice.icon.isEmpty())
         setWindowIcon(GetIcon(choice.icon));
@@ -45,7 +44,7 @@ frmList::frmList(const ListChoice& choice)
 QString frmList::Ask(const ListChoice& choice) {
     auto* window = new frmList(choice);
     const bool isChosen = window->OpenModal();
-    const QString item = isChosen ? window->cboList->Text() : QString();
+    const QString item = isChosen ? window->cboList->Item() : QString();
     window->Unload();
     return item;
 }

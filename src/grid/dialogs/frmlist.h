@@ -1,10 +1,10 @@
 #pragma once
 
 #include "db/choices.h"
-#include "ui/controls/combobox.h"
+#include "ui/controls/namebox.h"
 #include "ui/windows/appwindow.h"
 
-/// A dialog in which the user chooses one item of a list or types another text.
+/// A dialog in which the user chooses one of several tables or types another text.
 class frmList : public AppWindow {
     Q_OBJECT
 
@@ -15,5 +15,5 @@ public:
 private:
     explicit frmList(const ListChoice& choice);
 
-    ComboBox* const cboList;
+    NameBox* const cboList;
 };

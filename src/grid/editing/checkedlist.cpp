@@ -15,6 +15,12 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+const QString separator = u", "_s;
+
+}  // namespace
+
 CheckedList::CheckedList() {
     setObjectName(u"picCheckedList"_s);
     setWindowFlag(Qt::Popup);
@@ -37,24 +43,24 @@ CheckedList::CheckedList() {
     connect(lstCheckedList, &QListWidget::itemActivated, this, &CheckedList::Confirm);
 }
 
-void CheckedList::Open(GridColumn& column, const QVariantList& offered) {
+void CheckedList::Open(GridColumn& column, const QVariantList& offered,
+                       const std::function<QString(const QString& value)>& shownAs) {
     m_column = &column;
-    const QString separator = u", "_s;
-    const QString text = column.Text();
-    QString unknown = separator + text + separator;
+    const QString text = separator + column.Text() + separator;
+    QString unknown = text;
     QList<ListEntry> entries;
     for (const QVariant& each : offered) {
         const QString value = Values::ToText(each);
         if (value.isEmpty())
             continue;
-        entries += {.text = value};
-        unknown.replace(separator + value + separator, separator);
+        const QString inList = separator + value + separator;
+        entries += {shownAs ? shownAs(value) : value, value, text.contains(inList)};
+        unknown.replace(inList, separator);
     }
     // What the list lacks must not get lost.
     for (const QString& value : unknown.split(separator, Qt::SkipEmptyParts))
-        entries += {.text = value};
+        entries += {value, value, true};
     lstCheckedList->SetEntries(entries);
-    lstCheckedList->SetText(text);
     lstCheckedList->SetListIndex(0);
 
     const int lines = std::clamp(int(entries.size()), 3, 12);
@@ -76,6 +82,11 @@ void CheckedList::mousePressEvent(QMouseEvent* event) {
 
 void CheckedList::Confirm() {
     hide();
+    QStringList values;
+    for (const ListEntry& entry : lstCheckedList->Entries()) {
+        if (entry.ticked)
+            values += entry.data.toString();
+    }
     if (m_column && m_column->ColIndex() >= 0)
-        confirmed(*m_column, lstCheckedList->Text());
+        confirmed(*m_column, values.join(separator));
 }

@@ -19,7 +19,9 @@ public:
     /// Called with the ticked values, joined in the order of the list, when the user confirms.
     std::function<void(GridColumn& column, const QString& text)> confirmed;
 
-    void Open(GridColumn& column, const QVariantList& offered);
+    /// `shownAs` returns the text that the list shows for a value.
+    void Open(GridColumn& column, const QVariantList& offered,
+              const std::function<QString(const QString& value)>& shownAs = {});
 
 protected:
     void mousePressEvent(QMouseEvent* event) override;

@@ -9,6 +9,7 @@
 #include <QContextMenuEvent>
 #include <QMetaMethod>
 #include <QScrollArea>
+#include <QTextEdit>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -56,6 +57,13 @@ void RightPanel::Build() {
         box->SetBoxLayout({.belowLabel = 15, .labelsWrapText = true});
         box->Init(
             {.grid = &m_rows, .settings = &m_table.settings, .field = field, .onlyView = true});
+        // The texts of a full panel leave no other place to click on.
+        for (QTextEdit* text : box->findChildren<QTextEdit*>()) {
+            text->setContextMenuPolicy(Qt::CustomContextMenu);
+            connect(text, &QWidget::customContextMenuRequested, this, [this, text](QPoint place) {
+                ShowMenu(*text->createStandardContextMenu(), text->mapToGlobal(place));
+            });
+        }
         m_places->insertWidget(m_places->count() - 1, box);
         m_boxes.insert(field, box);
     }
@@ -70,11 +78,18 @@ void RightPanel::ShowRecord() {
 }
 
 void RightPanel::contextMenuEvent(QContextMenuEvent* event) {
-    if (!isSignalConnected(QMetaMethod::fromSignal(&RightPanel::SetupWanted)))
-        return QWidget::contextMenuEvent(event);
-    auto* menu = new QMenu(this);
-    menu->setAttribute(Qt::WA_DeleteOnClose);
-    connect(AddMenuArrayItem(*menu, {.caption = u"Настройка панели..."_s}), &QAction::triggered,
-            this, &RightPanel::SetupWanted);
-    menu->popup(event->globalPos());
+    ShowMenu(*new QMenu(this), event->globalPos());
+}
+
+void RightPanel::ShowMenu(QMenu& menu, QPoint place) {
+    menu.setAttribute(Qt::WA_DeleteOnClose);
+    if (isSignalConnected(QMetaMethod::fromSignal(&RightPanel::SetupWanted))) {
+        AddMenuArrayItem(menu, {.caption = u"-"_s});
+        connect(AddMenuArrayItem(menu, {.caption = u"Настройка панели..."_s}), &QAction::triggered,
+                this, &RightPanel::SetupWanted);
+    }
+    if (menu.isEmpty())
+        menu.deleteLater();
+    else
+        menu.popup(place);
 }

@@ -8,6 +8,7 @@
 
 class GridControl;
 class MyBox;
+class QMenu;
 class QVBoxLayout;
 
 /// Shows chosen fields of the current record one below the other, read-only, so that long values
@@ -29,12 +30,14 @@ Q_SIGNALS:
     void SetupWanted();
 
 protected:
-    /// Opens the set-up menu, but only when something is connected to `SetupWanted`.
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
     /// Creates the boxes that are missing, except for fields that the user may not see.
     void Build();
+    /// Opens the menu and deletes it when it closes. It offers the set-up too, but only when
+    /// something is connected to `SetupWanted`.
+    void ShowMenu(QMenu& menu, QPoint place);
 
     const OpenTable& m_table;
     GridControl& m_rows;

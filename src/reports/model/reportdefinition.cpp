@@ -3,6 +3,7 @@
 #include "db/rows/formstate.h"
 #include "reports/model/filtermarkers.h"
 #include "sql/text/clauses.h"
+#include "util/text/listedtexts.h"
 #include "util/text/numbers.h"
 
 #include <QRegularExpression>
@@ -133,8 +134,5 @@ QString ReportDefinition::ToText() const {
 QString ReportDefinition::SourceName() const {
     if (sourceIsSql)
         return GetSqlSourceTable(NullLeftoverFilterMarkers(sql));
-    // The last brackets hold the name, since a caption may have its own: "Анализы (кровь)".
-    const QString text = view.trimmed();
-    const qsizetype open = text.lastIndexOf(u" (");
-    return open >= 0 && text.endsWith(u')') ? text.sliced(open + 2).chopped(1).trimmed() : text;
+    return NameInItem(view.trimmed());
 }

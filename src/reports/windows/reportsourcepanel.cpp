@@ -2,9 +2,9 @@
 
 #include "db/tables/tables.h"
 #include "ui/boxes/frmtip.h"
-#include "ui/controls/combobox.h"
 #include "ui/controls/find.h"
 #include "ui/controls/memobox.h"
+#include "ui/controls/namebox.h"
 #include "ui/controls/value.h"
 #include "ui/forms/dialogparts.h"
 
@@ -72,7 +72,7 @@ void ReportSourcePanel::MakeControls() {
            u"Источником данных может быть произвольное выражение SQL вида \"SELECT список_полей "
            u"FROM имя_таблицы WHERE выражение ORDER BY поля_сортировки\" или другого вида, которое "
            u"формирует представление \"на лету\""_s);
-    cboView = Named<ComboBox>("cboView", ComboBox::Editable);
+    cboView = Named<NameBox>("cboView");
     SetTip(cboView, u"Список представлений и таблиц базы данных"_s);
     cboView->setMaxVisibleItems(20);
     Offer(cboView, QStringList{QString()} +
@@ -92,7 +92,7 @@ void ReportSourcePanel::Show(const ReportDefinition& report) {
 
 void ReportSourcePanel::ReadInto(ReportDefinition& report) const {
     report.sourceIsSql = optSourceSql->isChecked();
-    report.view = cboView->Text();
+    report.view = cboView->Item();
     report.sql = txtSql->Text();
 }
 

@@ -4,8 +4,8 @@
 
 #include <QGroupBox>
 
-class ComboBox;
 class MemoBox;
+class NameBox;
 class QLabel;
 class QRadioButton;
 
@@ -34,7 +34,7 @@ private:
 
     QRadioButton* optSourceView = nullptr;
     QRadioButton* optSourceSql = nullptr;
-    ComboBox* cboView = nullptr;
+    NameBox* cboView = nullptr;
     MemoBox* txtSql = nullptr;
     QLabel* lblSqlTip = nullptr;
 };

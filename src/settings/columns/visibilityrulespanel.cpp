@@ -6,6 +6,7 @@
 #include "settings/conditioncells.h"
 #include "ui/controls/find.h"
 #include "ui/grid/gridcontrol.h"
+#include "util/text/listedtexts.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -95,7 +96,9 @@ void VisibilityRulesPanel::ChooseShownFields(GridColumn& column) {
         if (!IsReplicationField(field.name))
             fields += field.name;
     }
-    m_tickList->Open(column, fields);
+    m_tickList->Open(column, fields, [this](const QString& field) {
+        return NamedItem(CaptionOf(m_table, field), field);
+    });
 }
 
 void VisibilityRulesPanel::Show(const VisibilityRules& rules) {

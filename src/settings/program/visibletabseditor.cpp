@@ -12,11 +12,11 @@
 #include "ui/controls/value.h"
 #include "ui/forms/dialogparts.h"
 #include "util/messages.h"
+#include "util/text/listedtexts.h"
 
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
-#include <QRegularExpression>
 
 #include <algorithm>
 
@@ -35,12 +35,8 @@ QString AskForTable() {
         .items = GetTablesCollection({}, TableItem::CaptionAndName, {u"tblSettings"_s}),
         .icon = u"AddTab"_s};
     const QString answer = Host::Installed().ChooseFromList(choice).trimmed();
-    if (answer.isEmpty() || TableExists(answer))
-        return answer;
-    // The name stands in the last brackets; a caption may have brackets of its own.
-    static const QRegularExpression nameAtEnd(uR"( \(([^(]+)\)$)"_s);
-    const QString table = nameAtEnd.match(answer).captured(1).trimmed();
-    if (TableExists(table))
+    const QString table = NameInItem(answer);
+    if (answer.isEmpty() || TableExists(table))
         return table;
     Messages::Installed().ShowMessage(u"Таблица \"%1\" в базе данных не найдена!"_s.arg(answer),
                                       Messages::Icon::Critical);

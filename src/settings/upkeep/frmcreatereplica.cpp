@@ -48,7 +48,7 @@ ListEditor* MakeFilterList() {
                                       ConditionCells::FieldColumn(),
                                       ConditionCells::OpColumn(),
                                       ConditionCells::ValueColumn()});
-    const QStringList tables = GetTablesCollection({.views = false}, TableItem::NameAndCaption,
+    const QStringList tables = GetTablesCollection({.views = false}, TableItem::CaptionAndName,
                                                    {u"tblSettings"_s, u"tblUpdatesHistory"_s});
     BindDropDownToRecordset(list->Column(tableField), *new GridDropDown(list),
                             CreateListRecordset(tables, u"DbTable"_s, u"TableCaption"_s));

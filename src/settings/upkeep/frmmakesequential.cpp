@@ -1,7 +1,9 @@
 #include "settings/upkeep/frmmakesequential.h"
 
+#include "db/cdb.h"
 #include "db/schema/design/finding.h"
 #include "db/settings/subtabledefinition.h"
+#include "db/tables/fields.h"
 #include "grid/dialogs/listeditor.h"
 #include "ui/controls/find.h"
 #include "ui/forms/dialogparts.h"
@@ -9,6 +11,7 @@
 #include "ui/windows/formposition.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/messages.h"
+#include "util/text/listedtexts.h"
 
 #include <QDialogButtonBox>
 #include <QGroupBox>
@@ -109,7 +112,9 @@ void frmMakeSequential::FillSubTablesList(const std::vector<SubTableLinkRecord>&
     for (const SubTableLinkRecord& link : links) {
         const QStringView relation =
             link.IsManyToMany() ? SubTableDefinition::manyToMany : SubTableDefinition::oneToMany;
-        rows += TextRow{u"1"_s, link.table, link.field, relation.toString()};
+        rows +=
+            TextRow{u"1"_s, NamedItem(CDb::Instance().GetTableCaption(link.table), link.table),
+                    NamedItem(CaptionOf(link.table, link.field), link.field), relation.toString()};
     }
     grdSubTables->Grid().SetAllowAddNew(false);
     grdSubTables->Grid().SetAllowDelete(false);
@@ -122,7 +127,7 @@ std::vector<SubTableLinkRecord> frmMakeSequential::TickedLinks() const {
     std::vector<SubTableLinkRecord> links;
     for (const TextRow& row : grdSubTables->Rows())
         if (row[TurnOnColumn] == u"1")
-            links.push_back({row[TableColumn], row[FieldColumn]});
+            links.push_back({NameInItem(row[TableColumn]), NameInItem(row[FieldColumn])});
     return links;
 }
 

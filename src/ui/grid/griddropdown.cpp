@@ -60,13 +60,19 @@ QString GridDropDown::Text() const {
     return column ? column->Text() : QString();
 }
 
-QString GridDropDown::ConditionFor(const QString& text, bool beginning) const {
+QStringList GridDropDown::SearchedFields() const {
+    return m_captionField.isEmpty() ? QStringList{ListField()}
+                                    : QStringList{ListField(), m_captionField};
+}
+
+QString GridDropDown::ConditionFor(const QString& field, const QString& text,
+                                   bool beginning) const {
     static const QRegularExpression special(u"([\\[%_])"_s);
     QString pattern = text;
     pattern.replace(special, u"[\\1]"_s).replace(u'\'', u"''"_s);
     if (beginning)
         pattern = WithEitherYo(pattern) + u'%';
-    return u"[%1] LIKE '%2'"_s.arg(ListField(), pattern);
+    return u"[%1] LIKE '%2'"_s.arg(field, pattern);
 }
 
 bool GridDropDown::Find(const QString& text, bool beginning) {
@@ -75,8 +81,12 @@ bool GridDropDown::Find(const QString& text, bool beginning) {
         return false;
     m_list->SetMarqueeStyle(GridControl::RowMarquee);
     try {
-        rows->Find(ConditionFor(text, beginning), Recordset::Direction::Forward,
-                   Recordset::From::First);
+        for (const QString& field : SearchedFields()) {
+            rows->Find(ConditionFor(field, text, beginning), Recordset::Direction::Forward,
+                       Recordset::From::First);
+            if (!rows->Eof())
+                break;
+        }
     } catch (const DbError&) {
         return false;
     }
@@ -97,9 +107,13 @@ QStringList GridDropDown::TextsBeginning(const QString& text) const {
         return texts;
     const std::unique_ptr<Recordset> found = rows->Clone();
     found->SetSort(rows->Sort());
-    found->SetFilter(ConditionFor(text, true));
-    for (; !found->Eof(); found->MoveNext())
-        texts += Values::ToText(found->Fields(ListField()).Value());
+    for (const QString& field : SearchedFields()) {
+        found->SetFilter(ConditionFor(field, text, true));
+        for (; !found->Eof(); found->MoveNext())
+            texts += Values::ToText(found->Fields(field).Value());
+        if (!texts.isEmpty())
+            break;
+    }
     return texts;
 }
 

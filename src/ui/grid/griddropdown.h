@@ -24,6 +24,8 @@ public:
     /// The column that is searched while the user types.
     QString ListField() const;
     void SetListField(const QString& field) { m_listField = field; }
+    /// The user may also type the text of this column, when `ListField` has none that begins so.
+    void SetCaptionField(const QString& field) { m_captionField = field; }
 
     bool IsOpen() const { return m_popup.isVisible(); }
     /// Returns the bookmark of the chosen row, or Null.
@@ -45,10 +47,12 @@ public:
 
 private:
     void ShowFromCurrent();
-    QString ConditionFor(const QString& text, bool beginning) const;
+    QStringList SearchedFields() const;
+    QString ConditionFor(const QString& field, const QString& text, bool beginning) const;
 
     QFrame m_popup;
     GridControl* m_list;
     QString m_dataField;
     QString m_listField;
+    QString m_captionField;
 };

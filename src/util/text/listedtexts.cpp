@@ -13,6 +13,11 @@ QChar Simple(QChar letter) {
     return folded == u'ё' ? QChar(u'е') : folded;
 }
 
+/// Returns where the name in brackets begins, or -1.
+qsizetype FindNameInItem(const QString& item) {
+    return item.endsWith(u')') ? item.lastIndexOf(u" (") : -1;
+}
+
 }  // namespace
 
 bool BeginsAsTyped(QStringView text, QStringView typed) {
@@ -58,4 +63,33 @@ QString WithEitherYo(const QString& pattern) {
         done = match.capturedEnd();
     }
     return either + pattern.sliced(done);
+}
+
+QString NamedItem(const QString& caption, const QString& name) {
+    return caption.isEmpty() || caption == name ? name : caption + u" ("_s + name + u')';
+}
+
+QString NameInItem(const QString& item) {
+    const qsizetype name = FindNameInItem(item);
+    return name < 0 ? item : item.sliced(name + 2).chopped(1).trimmed();
+}
+
+QString CaptionInItem(const QString& item) {
+    const qsizetype name = FindNameInItem(item);
+    return name < 0 ? item : item.first(name);
+}
+
+QString FindNamedItem(const QStringList& items, const QString& typed) {
+    const QString text = typed.trimmed();
+    if (text.isEmpty() || items.contains(text))
+        return text;
+    for (const auto partOf : {NameInItem, CaptionInItem}) {
+        const auto found = std::ranges::find_if(items, [&](const QString& item) {
+            const QString part = partOf(item);
+            return part.size() == text.size() && BeginsAsTyped(part, text);
+        });
+        if (found != items.end())
+            return *found;
+    }
+    return {};
 }

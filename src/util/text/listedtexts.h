@@ -18,3 +18,15 @@ bool AreOneText(const QStringList& texts);
 QString WithoutYo(QString text);
 /// Returns the pattern of a LIKE so that it finds both letters. Those between square brackets stay.
 QString WithEitherYo(const QString& pattern);
+
+// A list of tables or fields shows each with its caption and internal name: "Пациенты (qdfMain)".
+
+/// Returns the name alone when there is no other caption.
+QString NamedItem(const QString& caption, const QString& name);
+/// Returns the name in the last brackets, since a caption may have its own, or else the whole text.
+QString NameInItem(const QString& item);
+/// Returns the text before those brackets.
+QString CaptionInItem(const QString& item);
+/// Returns the item of the list that a person means by its text, its name or its caption. Of items
+/// with one caption, it is the first. Returns an empty text when there is none.
+QString FindNamedItem(const QStringList& items, const QString& typed);

@@ -433,6 +433,7 @@ TEST_F(Design, ANewTableOrViewIsMadeWholeOrNotAtAll) {
     const std::pair<TableDesign, QString> refused[] = {
         {{u"tblMAIN"_s, caption, false, {title}}, u"уже существует"_s},
         {{u"tblA]b"_s, caption, false, {title}}, u"латинские"_s},
+        {{u"tblПрививки"_s, caption, false, {title}}, u"латинские"_s},
         {{u"tblA_b"_s, caption, false, {title}}, u"подчеркивания"_s},
         {{u"tblBooks"_s, caption}, u"как минимум"_s},
         {{u"tblBooks"_s, caption, false, {title, title}}, u"Title"_s},

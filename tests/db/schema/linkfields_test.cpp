@@ -95,12 +95,12 @@ TEST_F(LinkFields, AndTablesAreOfferedWithTheirCaptions) {
     EXPECT_EQ(GetTableFieldsByKind(u"tblContacts"_s, {.text = true, .picture = true},
                                    TableItem::CaptionAndName)
                   .join(u'|'),
-              u"Телефон (Phone)|Photo (Photo)");
+              u"Телефон (Phone)|Photo");
     EXPECT_EQ(Rows(*GetFieldCaptionsRecordset(u"tblContacts"_s, {.text = true})), u"Phone Телефон");
 
     db.StoreTableCaption(u"tblCities"_s, u"Города (все)"_s);
     const auto tables = GetTableCaptionsRecordset({u"qdf*"_s, u"tbl[MNSUV]*"_s}, false);
-    EXPECT_EQ(Rows(*tables), u"tblCities Города (все; tblContacts tblContacts");
+    EXPECT_EQ(Rows(*tables), u"tblContacts tblContacts; tblCities Города (все)");
     EXPECT_EQ(tables->Fields(1).Name(), u"TableCaption");
     EXPECT_EQ(Rows(*CreateListRecordset({u"a (b)"_s, u" c"_s}, u"Item"_s)), u"a (b);  c");
 }

@@ -37,14 +37,13 @@ TEST_F(Tables, AreKnownAsSoonAsTheyAreThere) {
 TEST_F(Tables, AreListedWithoutServiceNames) {
     db.Con().Execute(u"CREATE TABLE tblMain_Visits (MainID INTEGER)"_s);
     db.StoreSetting(u"tblVisits.Caption"_s, u"Визиты"_s);
-    EXPECT_EQ(GetTablesList({.viewsFirst = true}).join(u' '),
-              u"qdfMain tblMain tblSettings tblUsers tblVisits");
+    EXPECT_EQ(GetTablesList().join(u' '), u"tblMain tblSettings tblUsers tblVisits qdfMain");
     EXPECT_EQ(GetTablesList({.views = false, .service = true}).join(u' '),
               u"tblMain tblMain_Visits tblSettings tblUsers tblVisits");
-    EXPECT_EQ(GetTablesCollection({}, TableItem::CaptionAndName,
-                                  {u"tblSettings"_s, u"qdf*"_s, u"tblM*"_s})
-                  .join(u", "),
-              u"tblUsers (tblUsers), Визиты (tblVisits)");
+    db.StoreTableCaption(u"tblMain"_s, u"Пациенты"_s, true);
+    db.StoreTableCaption(u"tblUsers"_s, u"Врачи"_s);
+    EXPECT_EQ(GetTablesCollection({}, TableItem::CaptionAndName, {u"tblSettings"_s}).join(u", "),
+              u"Визиты (tblVisits), Врачи (tblUsers), Пациенты (qdfMain), Пациенты (tblMain)");
     EXPECT_EQ(GetDbObjectType(u"qdfMain"_s, true), u"представление (VIEW)");
     EXPECT_EQ(GetDbObjectType(u"Main"_s), QString());
 }

@@ -62,13 +62,9 @@ QString TidyFormula(const QString& typed);
 /// them. Changes nothing. Throws when the database can't be read.
 DesignFindings ReviewField(const FieldDesign& field);
 
-/// For a new field that is taken from a view whose base table has it too: that table, and the
-/// question ("Рекомендация": Да, Нет, Отмена) whether to put it into `source.otherTable`.
-struct BetterSource {
-    QString table;
-    QString question;
-};
-std::optional<BetterSource> FindBetterSource(const FieldDesign& field);
+/// Returns the table from which a new field should be taken when the user has chosen its view, or
+/// an empty text. It has the same values, and is read faster.
+QString FindTableOfSource(const FieldDesign& field);
 
 struct SavedField {
     /// The table's view instead of the table, when a new field went there.

@@ -19,6 +19,7 @@
 #include "sql/text/fieldscope.h"
 #include "sql/text/selectlist.h"
 #include "util/machine/regstore.h"
+#include "util/text/listedtexts.h"
 #include "util/text/quote.h"
 #include "util/values/compare.h"
 
@@ -327,8 +328,7 @@ QString ChangeMenu(Setting& s) {
 class ReportColumns {
 public:
     explicit ReportColumns(const FormState& report) {
-        static const QRegularExpression nameInBrackets(u"\\(([^()]*)\\)$"_s);
-        m_source = nameInBrackets.match(report.Value(u"cboView"_s)).captured(1);
+        m_source = NameInItem(report.Value(u"cboView"_s));
         if (m_source.isEmpty())
             ReadSql(report.Value(u"txtSql"_s));
     }

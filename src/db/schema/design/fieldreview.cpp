@@ -317,17 +317,15 @@ DesignFindings ReviewField(const FieldDesign& field) {
     return Review(field).Run();
 }
 
-std::optional<BetterSource> FindBetterSource(const FieldDesign& field) {
-    const QString& view = field.source.otherTable;
-    if (!field.IsNew() || field.kind != Kind::Joined || field.createForeignKey ||
-        GetDbObjectType(view) != u"VIEW")
+QString FindTableOfSource(const FieldDesign& field) {
+    const ViewFieldSource& source = field.source;
+    if (!field.IsNew() || field.kind != Kind::Joined ||
+        GetDbObjectType(source.otherTable) != u"VIEW")
         return {};
-    const QString table = GetBaseTable(view);
-    if (!FieldExistsInTable(table, field.source.otherTableField))
-        return {};
-    return BetterSource{
-        table,
-        u"Вы хотите вывести поле из другой таблицы-представления %1, но в ее базовой "
-        u"физической таблице %2 также существует это поле. Рекомендуется в таком случае "
-        u"выводить поле из физической таблицы. Изменить %1 на %2?"_s.arg(view, table)};
+    const QString table = GetBaseTable(source.otherTable);
+    const auto isOfTable = [&](const QString& name) {
+        const StoredField stored = GetStoredField(source.otherTable, name);
+        return stored.table == table && stored.field == name;
+    };
+    return isOfTable(source.otherTableField) && isOfTable(source.otherTableKey) ? table : QString();
 }

@@ -40,6 +40,11 @@ DesignFindings ReviewName(const TableDesign& table) {
                        u"Символ подчеркивания '_' недопустим во внутреннем имени таблицы, "
                        u"поскольку она тогда будет распознаваться как служебная и не будет нигде "
                        u"отображаться. Измените внутреннее имя!"_s);
+    if (matches(u"[^A-Za-z0-9]"_s))
+        return Refusal(Input::Name,
+                       u"Внутреннее имя таблицы может содержать только латинские буквы и цифры, "
+                       u"например tblMyBooks. По-русски таблицу называет ее наименование "
+                       u"(подпись). Измените внутреннее имя!"_s);
     if (table.isView && !matches(u"^qdf[A-Z]"_s))
         return Refusal(Input::Name,
                        u"Внутреннее имя представления должно начинаться с префикса "
@@ -49,10 +54,6 @@ DesignFindings ReviewName(const TableDesign& table) {
                        u"Внутреннее имя таблицы должно начинаться с префикса tbl, после которого "
                        u"должна следовать заглавная буква,\nнапример: tblMyBooks. Измените "
                        u"внутреннее имя!"_s);
-    if (matches(u"[^A-Za-z0-9]"_s))
-        return Refusal(Input::Name,
-                       u"Внутреннее имя таблицы может содержать только латинские "
-                       u"буквы и цифры. Измените внутреннее имя!"_s);
     const Catalogue& catalogue = CDb::Instance().Cat();
     if (catalogue.FindTable(name) || catalogue.FindView(name))
         return Refusal(Input::Name,
