@@ -1,9 +1,13 @@
 #include "db/fulldisk.h"
 #include "db/settings/columnsettings.h"
 #include "ui/controls/listbox.h"
+#include "ui/controls/lists.h"
 #include "usersettingdialogs.h"
 
+#include <QApplication>
 #include <QCheckBox>
+#include <QMenu>
+#include <QTextEdit>
 
 using namespace Qt::StringLiterals;
 
@@ -117,6 +121,34 @@ TEST_F(SetFields, TheRightPanelCanBeChangedAndChangedBack) {
         EXPECT_EQ(Table().RightPanelFields(), ticked ? u"Name"_s : QString());
     }
     EXPECT_TRUE(Table().RightPanelVisible());
+}
+
+TEST_F(SetFields, AFullRightPanelOffersItsSetUpOnATextToo) {
+    Set(u"2.qdfMain.RightPanelVisible"_s, u"1"_s);
+    Set(u"2.qdfMain.RightPanelFields"_s, u"Name"_s);
+    Table().OpenGrid();
+    QCoreApplication::processEvents();
+    user.RightClick(*Table().findChild<QWidget*>(u"mbxName"_s)->findChild<QTextEdit*>());
+    auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+    ASSERT_TRUE(menu);
+    EXPECT_EQ(menu->actions().last()->text(), u"Настройка панели...");
+    EXPECT_GT(menu->actions().size(), 2) << "the text can still be copied";
+    menu->close();
+}
+
+TEST_F(SetFields, TheFieldsThatARuleShowsAreTickedByCaption) {
+    Set(u"qdfMain.City.Caption"_s, u"Город"_s);
+    Set(u"qdfMain.ConditionalVisibility"_s, u"City|=|Тверь|Name, Gone"_s);
+    Open();
+    const GridControl& rules = The<GridControl>("grdConditionalVisibility");
+    user.Click(CellOf(rules, 0, u"Visibility"_s));
+    user.Click(ButtonOf(rules, 0, u"Visibility"_s));
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    auto& fields = *QApplication::activePopupWidget()->findChild<ListBox*>();
+    fields.SetTicked(FindListItem(fields, u"Город (City)"_s), true);
+    user.Press(Qt::Key_Return);
+    Press("cmdOK");
+    EXPECT_EQ(Stored(u"qdfMain.ConditionalVisibility"_s), u"City|=|Тверь|Name, City, Gone");
 }
 
 TEST_F(SetFields, ATypedRuleAppliesAndSurvivesReopening) {

@@ -3,6 +3,7 @@
 #include "commands/commandtable.h"
 #include "commands/mainmenu.h"
 #include "commands/usermenu.h"
+#include "db/tables/tables.h"
 #include "grid/columns/layoutstore.h"
 #include "grid/dialogs/listeditor.h"
 #include "grid/editing/rowactions.h"
@@ -12,6 +13,7 @@
 #include "ui/looks/twips.h"
 #include "ui/windows/formposition.h"
 #include "ui/windows/loadedwindows.h"
+#include "util/text/listedtexts.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -60,6 +62,7 @@ QList<ListColumn> Columns() {
         {.field = parameterField,
          .caption = u"Параметр"_s,
          .width = 1800,
+         .items = WithNamesInFront(GetTablesCollection({}, TableItem::CaptionAndName)),
          .tip = u"Внутреннее имя таблицы, представления, отчета или файла (в зависимости от "
                 u"команды)"_s},
     };
@@ -234,6 +237,8 @@ void frmMenu::FollowRow() {
     command.Items().SetPresentation(rules.canEditCommand ? ValueItems::Combo : ValueItems::Plain);
     GridColumn& parameter = m_list->Column(parameterField);
     parameter.SetLocked(!rules.canEditCommand);
+    const bool takesTable = rules.canEditCommand && command.Value() == u"OpenTable"_s;
+    parameter.Items().SetPresentation(takesTable ? ValueItems::Combo : ValueItems::Plain);
     const bool takesFile = rules.canEditCommand && command.Value() == u"OpenFile"_s;
     parameter.SetCellButton(takesFile ? std::optional(QIcon()) : std::nullopt);
     lblRecordsCount->setText(u"всего %1"_s.arg(m_menu.RowCount()));

@@ -155,9 +155,11 @@ void frmToolbar::FollowRow() {
           ToolbarColumns::parameterField, ToolbarColumns::hotKeyField})
         open(field, !IsSeparatorKey(CurrentKey()));
     open(ToolbarColumns::commandField, IsOwnButtonKey(CurrentKey()));
-    const bool takesFile = m_list->Column(ToolbarColumns::commandField).Value() == u"OpenFile"_s;
-    m_list->Column(ToolbarColumns::parameterField)
-        .SetCellButton(takesFile ? std::optional(QIcon()) : std::nullopt);
+    const QVariant command = m_list->Column(ToolbarColumns::commandField).Value();
+    GridColumn& parameter = m_list->Column(ToolbarColumns::parameterField);
+    parameter.Items().SetPresentation(command == u"OpenTable"_s ? ValueItems::Combo
+                                                                : ValueItems::Plain);
+    parameter.SetCellButton(command == u"OpenFile"_s ? std::optional(QIcon()) : std::nullopt);
 }
 
 /// Returns false when the open cell was refused.

@@ -1,8 +1,10 @@
 #include "commands/editors/toolbarcolumns.h"
 
 #include "commands/commandtable.h"
+#include "db/tables/tables.h"
 #include "ui/looks/icons.h"
 #include "util/files/paths.h"
+#include "util/text/listedtexts.h"
 
 using namespace Qt::StringLiterals;
 
@@ -72,7 +74,11 @@ QList<ListColumn> ToolbarColumns::All() {
          .width = 1700,
          .items = Commands(),
          .tip = u"Команда, которая будет выполняться по нажатию кнопки"_s},
-        {.field = parameterField, .caption = u"Параметр"_s, .width = 1300, .tip = ParameterTip()},
+        {.field = parameterField,
+         .caption = u"Параметр"_s,
+         .width = 1300,
+         .items = WithNamesInFront(GetTablesCollection({}, TableItem::CaptionAndName)),
+         .tip = ParameterTip()},
         {.field = hotKeyField,
          .caption = u"Горячая клавиша"_s,
          .width = 1050,

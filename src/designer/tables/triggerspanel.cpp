@@ -30,7 +30,7 @@ QList<ListColumn> TriggerColumns(const QString& table) {
     using Operation = Trigger::Operation;
     QStringList fields;
     for (const QString& field : GetTableFieldNames(table))
-        fields += field + u'|' + NamedItem(CaptionOf(table, field), field);
+        fields += NamedItem(CaptionOf(table, field), field);
     return {
         {.field = u"TurnOn"_s,
          .caption = u"Вкл."_s,
@@ -48,7 +48,7 @@ QList<ListColumn> TriggerColumns(const QString& table) {
         {.field = watchedField,
          .caption = u"Поле"_s,
          .width = 1950,
-         .items = fields,
+         .items = WithNamesInFront(fields),
          .onlyListed = true,
          .tip = u"Поле, при изменении которого срабатывает триггер"_s},
         {.field = u"OperationType"_s,

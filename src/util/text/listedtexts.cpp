@@ -79,6 +79,13 @@ QString CaptionInItem(const QString& item) {
     return name < 0 ? item : item.first(name);
 }
 
+QStringList WithNamesInFront(const QStringList& items) {
+    QStringList texts;
+    for (const QString& item : items)
+        texts += NameInItem(item) + u'|' + item;
+    return texts;
+}
+
 QString FindNamedItem(const QStringList& items, const QString& typed) {
     const QString text = typed.trimmed();
     if (text.isEmpty() || items.contains(text))

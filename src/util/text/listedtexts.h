@@ -27,6 +27,9 @@ QString NamedItem(const QString& caption, const QString& name);
 QString NameInItem(const QString& item);
 /// Returns the text before those brackets.
 QString CaptionInItem(const QString& item);
+/// Returns the items with their names in front, "qdfMain|Пациенты (qdfMain)", for the cells of a
+/// grid that store the names.
+QStringList WithNamesInFront(const QStringList& items);
 /// Returns the item of the list that a person means by its text, its name or its caption. Of items
 /// with one caption, it is the first. Returns an empty text when there is none.
 QString FindNamedItem(const QStringList& items, const QString& typed);
