@@ -37,11 +37,11 @@ QList<ListColumn> Columns() {
     return {
         {.field = nameField,
          .caption = u"Внутреннее имя"_s,
-         .width = 2700,
+         .width = 2250,
          .tip = u"Внутренний идентификатор пункта меню. Назначается автоматически"_s},
         {.field = captionField,
          .caption = u"Наименование"_s,
-         .width = 4000,
+         .width = 3600,
          .tip = u"Наименование пункта меню, которое будет отображаться в программном меню. Для "
                 u"разделителя используйте \"-\""_s},
         {.field = visibleField,
@@ -56,13 +56,14 @@ QList<ListColumn> Columns() {
          .tip = u"Доступность/недоступность пункта меню (блокировка)"_s},
         {.field = commandField,
          .caption = u"Команда"_s,
-         .width = 2400,
+         .width = 2250,
          .tip = u"Имя встроенной команды или команда из ниспадающего списка, которая будет "
                 u"выполняться при выборе пункта меню"_s},
         {.field = parameterField,
          .caption = u"Параметр"_s,
-         .width = 1800,
-         .items = WithNamesInFront(GetTablesCollection({}, TableItem::CaptionAndName)),
+         .width = 2900,
+         .items = WithNamesInFront(
+             GetTablesCollection({}, TableItem::CaptionAndName, {u"tblSettings"_s})),
          .tip = u"Внутреннее имя таблицы, представления, отчета или файла (в зависимости от "
                 u"команды)"_s},
     };

@@ -77,7 +77,8 @@ QList<ListColumn> ToolbarColumns::All() {
         {.field = parameterField,
          .caption = u"Параметр"_s,
          .width = 1300,
-         .items = WithNamesInFront(GetTablesCollection({}, TableItem::CaptionAndName)),
+         .items = WithNamesInFront(
+             GetTablesCollection({}, TableItem::CaptionAndName, {u"tblSettings"_s})),
          .tip = ParameterTip()},
         {.field = hotKeyField,
          .caption = u"Горячая клавиша"_s,

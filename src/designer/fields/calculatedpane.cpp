@@ -18,6 +18,7 @@
 
 #include <QBoxLayout>
 #include <QCheckBox>
+#include <QGridLayout>
 #include <QLabel>
 
 using namespace Qt::StringLiterals;
@@ -71,7 +72,7 @@ QBoxLayout* CalculatedPane::MakeOtherTable() {
     chkOtherTable = MakeCheckBox("chkOtherTable", u"Вывести поле из другой таблицы"_s);
     fraOtherTable = Named<QGroupBox>("fraOtherTable");
     auto* rows = new QVBoxLayout(fraOtherTable);
-    rows->addLayout(MakeSourceRow());
+    rows->addLayout(MakeSource());
     auto* fraBind = Named<QGroupBox>("fraBind", u"Связь"_s);
     SetTip(
         fraBind,
@@ -91,7 +92,7 @@ QBoxLayout* CalculatedPane::MakeOtherTable() {
     return Headed(chkOtherTable, fraOtherTable);
 }
 
-QBoxLayout* CalculatedPane::MakeSourceRow() {
+QLayout* CalculatedPane::MakeSource() {
     cboOtherTable = Named<NameBox>("cboOtherTable");
     Offer(cboOtherTable, GetTablesCollection({}, TableItem::CaptionAndName, {u"tblSettings"_s}));
     QLabel* lblOtherTable = LabelFor(
@@ -102,10 +103,14 @@ QBoxLayout* CalculatedPane::MakeSourceRow() {
         LabelFor(cboOtherTableField, u"Поле"_s, u"Поле, которое нужно вывести из другой таблицы"_s);
     QLabel* lblBindTip = LinkLabel("lblBindTip", u"подсказка"_s,
                                    [this](QPoint place) { frmTip::Show(*this, JoinTip(place)); });
-    auto* row = new QHBoxLayout;
-    row->addLayout(Headed(lblOtherTable, cboOtherTable), 1);
-    row->addLayout(Headed(lblOtherTableField, cboOtherTableField, lblBindTip), 1);
-    return row;
+    auto* cells = new QGridLayout;
+    cells->setColumnStretch(1, 1);
+    cells->addWidget(lblOtherTable, 0, 0);
+    cells->addWidget(cboOtherTable, 0, 1, 1, 2);
+    cells->addWidget(lblOtherTableField, 1, 0);
+    cells->addWidget(cboOtherTableField, 1, 1);
+    cells->addWidget(lblBindTip, 1, 2);
+    return cells;
 }
 
 QBoxLayout* CalculatedPane::MakeJoin() {

@@ -9,6 +9,7 @@ class NameBox;
 class QBoxLayout;
 class QCheckBox;
 class QLabel;
+class QLayout;
 
 /// The half of the field dialog for a calculated field: its formula, or the other table from which
 /// it comes. Where an existing field comes from is shown, but can't be changed.
@@ -27,7 +28,7 @@ Q_SIGNALS:
 private:
     QBoxLayout* MakeFormula();
     QBoxLayout* MakeOtherTable();
-    QBoxLayout* MakeSourceRow();
+    QLayout* MakeSource();
     QBoxLayout* MakeJoin();
     void Show(const FieldDesign& field);
     void ConnectInputs();

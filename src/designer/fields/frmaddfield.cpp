@@ -57,7 +57,7 @@ void frmAddField::FormOpen(const GridWindowCall& call, const QString& field) {
         auto* dialog = new frmAddField(
             &call.owner, place,
             field.isEmpty() ? ProposeField(place.Table()) : LoadField(place.Table(), field));
-        LoadFormPosition(*dialog, {.defaultWidth = 12600, .defaultHeight = 9600});
+        LoadFormPosition(*dialog, {.defaultWidth = 14400, .defaultHeight = 9600});
         dialog->Open();
         if (field.isEmpty())
             SetFocusSafe(dialog->txtField, {.selectAll = true});

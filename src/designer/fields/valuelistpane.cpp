@@ -12,6 +12,7 @@
 
 #include <QBoxLayout>
 #include <QCheckBox>
+#include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
@@ -53,14 +54,14 @@ ValueListPane::ValueListPane(const QString& table)
     all->setContentsMargins({});
     setLayout(all);
     auto* rows = new QVBoxLayout(fraLookups);
-    rows->addLayout(MakeTableRow());
+    rows->addLayout(MakeTable());
     rows->addLayout(MakeList(), 1);
     rows->addLayout(MakeOptions());
     listFormula.AttachTo(cboLookupsTable, table);
     ConnectInputs();
 }
 
-QBoxLayout* ValueListPane::MakeTableRow() {
+QLayout* ValueListPane::MakeTable() {
     optLookupsTable = Named<QRadioButton>("optLookupsTable", u"Привязать к таблице"_s);
     SetTip(optLookupsTable, u"Таблица, из записей которой будет строиться список"_s);
     cboLookupsTable = Named<NameBox>("cboLookupsTable");
@@ -70,10 +71,13 @@ QBoxLayout* ValueListPane::MakeTableRow() {
     cboLookupsTableField = Named<NameBox>("cboLookupsTableField");
     lblLookupsTableField = LabelFor(cboLookupsTableField, u"Поле для выбора"_s,
                                     u"Поле, из которого брать значение при выборе"_s);
-    auto* row = new QHBoxLayout;
-    row->addLayout(Headed(optLookupsTable, cboLookupsTable), 1);
-    row->addLayout(Headed(lblLookupsTableField, cboLookupsTableField), 1);
-    return row;
+    auto* cells = new QGridLayout;
+    cells->setColumnStretch(1, 1);
+    cells->addWidget(optLookupsTable, 0, 0);
+    cells->addWidget(cboLookupsTable, 0, 1);
+    cells->addWidget(lblLookupsTableField, 1, 0);
+    cells->addWidget(cboLookupsTableField, 1, 1);
+    return cells;
 }
 
 QBoxLayout* ValueListPane::MakeList() {

@@ -8,6 +8,7 @@
 class NameBox;
 class QBoxLayout;
 class QCheckBox;
+class QLayout;
 class QRadioButton;
 
 /// The part of the field dialog that gives a stored field values to choose from: typed one by one,
@@ -28,7 +29,7 @@ Q_SIGNALS:
     void Switched();
 
 private:
-    QBoxLayout* MakeTableRow();
+    QLayout* MakeTable();
     QBoxLayout* MakeList();
     QBoxLayout* MakeOptions();
     void ConnectInputs();

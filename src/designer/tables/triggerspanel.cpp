@@ -47,7 +47,7 @@ QList<ListColumn> TriggerColumns(const QString& table) {
          .defaultValue = CodeOf(When::Insert)},
         {.field = watchedField,
          .caption = u"Поле"_s,
-         .width = 1950,
+         .width = 3000,
          .items = WithNamesInFront(fields),
          .onlyListed = true,
          .tip = u"Поле, при изменении которого срабатывает триггер"_s},

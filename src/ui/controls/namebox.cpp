@@ -3,6 +3,7 @@
 #include "util/text/listedtexts.h"
 
 #include <QCompleter>
+#include <QKeyEvent>
 #include <QLineEdit>
 
 NameBox::NameBox(QWidget* parent) : ComboBox(Editable, parent) {
@@ -12,8 +13,15 @@ NameBox::NameBox(QWidget* parent) : ComboBox(Editable, parent) {
     setCompleter(completer);
     connect(lineEdit(), &QLineEdit::editingFinished, this, [this] {
         if (const QString item = Item(); item != Text())
-            SetText(item);
+            Show(item);
     });
+}
+
+void NameBox::keyPressEvent(QKeyEvent* event) {
+    // Enter would only accept a proposed ending, and not reach the OK button.
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        lineEdit()->deselect();
+    ComboBox::keyPressEvent(event);
 }
 
 QString NameBox::FindItem(const QString& text) const {
@@ -35,5 +43,12 @@ QString NameBox::Name() const {
 
 void NameBox::SetName(const QString& name) {
     const QString item = FindItem(name);
-    SetText(item.isEmpty() ? name : item);
+    Show(item.isEmpty() ? name : item);
+}
+
+void NameBox::Show(const QString& text) {
+    // Otherwise the open list would mark the item that was chosen before.
+    setCurrentIndex(findText(text, Qt::MatchExactly | Qt::MatchCaseSensitive));
+    if (Text() != text)
+        SetText(text);
 }

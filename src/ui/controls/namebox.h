@@ -17,6 +17,10 @@ public:
     /// Shows the item with this name, or the name itself when it is not listed.
     void SetName(const QString& name);
 
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
     QString FindItem(const QString& text) const;
+    void Show(const QString& text);
 };

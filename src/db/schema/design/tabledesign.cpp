@@ -43,8 +43,8 @@ DesignFindings ReviewName(const TableDesign& table) {
     if (matches(u"[^A-Za-z0-9]"_s))
         return Refusal(Input::Name,
                        u"Внутреннее имя таблицы может содержать только латинские буквы и цифры, "
-                       u"например tblMyBooks. По-русски таблицу называет ее наименование "
-                       u"(подпись). Измените внутреннее имя!"_s);
+                       u"например tblMyBooks. Русское название впишите в поле \"Наименование "
+                       u"таблицы (подпись)\"."_s);
     if (table.isView && !matches(u"^qdf[A-Z]"_s))
         return Refusal(Input::Name,
                        u"Внутреннее имя представления должно начинаться с префикса "
