@@ -88,9 +88,8 @@ QStringList WithNamesInFront(const QStringList& items) {
 
 QString FindNamedItem(const QStringList& items, const QString& typed) {
     const QString text = typed.trimmed();
-    if (text.isEmpty() || items.contains(text))
-        return text;
-    for (const auto partOf : {NameInItem, CaptionInItem}) {
+    const auto whole = [](const QString& item) { return item; };
+    for (QString (*partOf)(const QString&) : {+whole, &NameInItem, &CaptionInItem}) {
         const auto found = std::ranges::find_if(items, [&](const QString& item) {
             const QString part = partOf(item);
             return part.size() == text.size() && BeginsAsTyped(part, text);

@@ -147,6 +147,21 @@ TEST_F(Design, JoinedFieldsShareAJoinOnlyThroughTheSameKey) {
     EXPECT_EQ(LoadField(u"qdfVisits"_s, u"TwiceCalc"_s).properties.formula, u"[Price] * 2");
 }
 
+TEST_F(Design, AJoinedFieldComesFromTheTableOfAViewOnlyWhenNothingChanges) {
+    const std::pair<QString, QString> cases[] = {
+        {u"SELECT * FROM tblMain"_s, patients},
+        {u"SELECT ID, City AS Name FROM tblMain"_s, {}},
+        {u"SELECT * FROM tblMain WHERE City <> ''"_s, {}},
+        {u"SELECT tblMain.* FROM tblMain INNER JOIN tblVisits ON MainID = tblMain.ID"_s, {}},
+    };
+    for (const auto& [sql, table] : cases) {
+        ReplaceView(u"qdfMain"_s, sql);
+        FieldDesign field = Joined(u"NameCalc"_s, u"Name"_s, u"MainID"_s);
+        field.source.otherTable = u"qdfMain"_s;
+        EXPECT_EQ(FindTableOfSource(field), table) << sql.toStdString();
+    }
+}
+
 TEST_F(Design, AJoinedFieldMultipliesNoRecord) {
     ReplaceView(u"qdfSums"_s,
                 u"SELECT MainID AS Who, MainID + 0 AS Same, SUM(Price) AS Total FROM "

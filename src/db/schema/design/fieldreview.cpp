@@ -9,6 +9,7 @@
 #include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
 #include "sql/columntypes.h"
+#include "sql/text/clauses.h"
 #include "sql/text/fieldscope.h"
 #include "sql/text/viewcolumns.h"
 #include "util/text/quote.h"
@@ -322,10 +323,15 @@ QString FindTableOfSource(const FieldDesign& field) {
     if (!field.IsNew() || field.kind != Kind::Joined ||
         GetDbObjectType(source.otherTable) != u"VIEW")
         return {};
+    const SelectClauses view = SplitSelectClauses(GetViewDefinition(source.otherTable));
+    const bool hasAllRecords = view.quantifier.isEmpty() && view.where.isEmpty() &&
+                               !view.from.contains(u"INNER", Qt::CaseInsensitive);
     const QString table = GetBaseTable(source.otherTable);
     const auto isOfTable = [&](const QString& name) {
         const StoredField stored = GetStoredField(source.otherTable, name);
         return stored.table == table && stored.field == name;
     };
-    return isOfTable(source.otherTableField) && isOfTable(source.otherTableKey) ? table : QString();
+    return hasAllRecords && isOfTable(source.otherTableField) && isOfTable(source.otherTableKey)
+               ? table
+               : QString();
 }
