@@ -267,7 +267,8 @@ void frmToolbar::ResetToolbars() {
 void frmToolbar::CopyToOtherTables() {
     if (!Apply())
         return;
-    const QStringList tables = GetTablesCollection({}, TableItem::CaptionAndName);
+    const QStringList tables =
+        GetTablesCollection({}, TableItem::CaptionAndName, {u"tblSettings"_s});
     const std::optional<Checked> chosen = Host::Installed().ChooseChecked(
         {.title = copyTitle,
          .descriptions = {u"Выберите другие таблицы, для которых копировать настройку панели "

@@ -36,8 +36,8 @@ enum LinkColumn { TurnOnColumn, TableColumn, FieldColumn };
 
 QList<ListColumn> LinkColumns() {
     return {{u"TurnOn"_s, u"Включить"_s, 1150, ListColumn::Check},
-            {u"Table"_s, u"Таблица"_s, 2600},
-            {u"Field"_s, u"Поле"_s, 1700},
+            {u"Table"_s, u"Таблица"_s, 3000},
+            {u"Field"_s, u"Поле"_s, 2700},
             {u"RelationType"_s, u"Тип связи"_s, 1900}};
 }
 
@@ -80,7 +80,7 @@ frmMakeSequential::frmMakeSequential(const StoredField& key,
     rows->addWidget(MakeButtons());
     FillSubTablesList(links);
     SetFormMinSize(7280, 4740);
-    LoadFormPosition(*this, {.defaultWidth = 9000, .defaultHeight = 6300});
+    LoadFormPosition(*this, {.defaultWidth = 10200, .defaultHeight = 6300});
     grdSubTables->setFocus();
 }
 
