@@ -1,11 +1,13 @@
 #include "db/fulldisk.h"
 #include "db/settings/columnsettings.h"
+#include "grid/panes/rightpanel.h"
 #include "ui/controls/listbox.h"
 #include "ui/controls/lists.h"
 #include "usersettingdialogs.h"
 
 #include <QApplication>
 #include <QCheckBox>
+#include <QContextMenuEvent>
 #include <QMenu>
 #include <QTextEdit>
 
@@ -127,12 +129,17 @@ TEST_F(SetFields, AFullRightPanelOffersItsSetUpOnATextToo) {
     Set(u"2.qdfMain.RightPanelVisible"_s, u"1"_s);
     Set(u"2.qdfMain.RightPanelFields"_s, u"Name"_s);
     Table().OpenGrid();
-    QCoreApplication::processEvents();
-    user.RightClick(*Table().findChild<QWidget*>(u"mbxName"_s)->findChild<QTextEdit*>());
+    auto* panel = Table().findChild<RightPanel*>();
+    bool isWanted = false;
+    QObject::connect(panel, &RightPanel::SetupWanted, panel, [&] { isWanted = true; });
+    QContextMenuEvent menuKey(QContextMenuEvent::Keyboard, {}, {});
+    QCoreApplication::sendEvent(panel->findChild<QTextEdit*>(), &menuKey);
     auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
     ASSERT_TRUE(menu);
     EXPECT_EQ(menu->actions().last()->text(), u"Настройка панели...");
     EXPECT_GT(menu->actions().size(), 2) << "the text can still be copied";
+    menu->actions().last()->trigger();
+    EXPECT_TRUE(isWanted);
     menu->close();
 }
 
