@@ -1,5 +1,6 @@
 #include "screens/faults.h"
 
+#include "grid/boxes/mybox.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/appwindow.h"
 
@@ -70,8 +71,11 @@ QSize NeededSize(const QWidget& widget) {
                                                          QStyle::SC_ComboBoxEditField, box);
         return {0, metrics.height() + box->height() - field.height()};
     }
-    if (qobject_cast<const QLineEdit*>(&widget))
-        return {0, metrics.height()};
+    if (const auto* box = qobject_cast<const QLineEdit*>(&widget)) {
+        // What a record holds may be longer than its box.
+        const bool isFixed = box->isReadOnly() && !qobject_cast<MyBox*>(widget.parentWidget());
+        return {isFixed ? metrics.horizontalAdvance(box->text()) : 0, metrics.height()};
+    }
     return {};
 }
 

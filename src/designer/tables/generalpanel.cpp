@@ -140,11 +140,8 @@ QFormLayout* GeneralPanel::MakeLeftColumn() {
 
 QFormLayout* GeneralPanel::MakeRightColumn() {
     auto* form = new QFormLayout;
-    form->addRow(MakeLabel("lblTableType", u"Тип:"_s,
-                           u"Всего есть два типа: таблица (TABLE) и представление (VIEW). "
-                           u"Представление - это хранимый в базе данных запрос к одной (или "
-                           u"нескольким) таблицам с вычисляемыми полями (или без них)."_s),
-                 MakeTypeRow());
+    // Across both columns, since the type would be cut beside the long captions below.
+    form->addRow(MakeTypeRow());
     form->addRow(MakeLabel("lblTableDescription", u"Краткое описание таблицы:"_s,
                            u"Любой текст, который будет показываться справа от наименования "
                            u"таблицы, две-три фразы"_s,
@@ -157,6 +154,10 @@ QFormLayout* GeneralPanel::MakeRightColumn() {
 
 QLayout* GeneralPanel::MakeTypeRow() {
     auto* row = new QHBoxLayout;
+    row->addWidget(MakeLabel("lblTableType", u"Тип:"_s,
+                             u"Всего есть два типа: таблица (TABLE) и представление (VIEW). "
+                             u"Представление - это хранимый в базе данных запрос к одной (или "
+                             u"нескольким) таблицам с вычисляемыми полями (или без них)."_s));
     row->addWidget(MakeLockedBox("txtTableType", GetDbObjectType(m_table, true), u"Тип"_s), 1);
     if (GetDbObjectType(m_table) == u"VIEW") {
         auto* button = Named<QPushButton>("cmdSQL", u"SQL..."_s);

@@ -244,6 +244,11 @@ void ListEditor::AfterUpdate(GridControl&) {
     Q_EMIT CurrentChanged();
 }
 
+/// Who went through the cells with the Tab key sees the beginning of the rows again.
+void ListEditor::LostFocus(GridControl&) {
+    m_grid->SetLeftCol(m_grid->ColumnsInOrder().first()->ColIndex());
+}
+
 /// The grid has its new height only after this event.
 void ListEditor::RowResize(GridControl&, bool&) {
     m_grid->PostMsg(0);

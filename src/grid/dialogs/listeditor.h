@@ -115,6 +115,7 @@ private:
     void AfterDelete(GridControl&) override { Q_EMIT CurrentChanged(); }
     void RowColChange(GridControl&, const QVariant&, int) override { Q_EMIT CurrentChanged(); }
     void ButtonClick(GridColumn& column) override { Q_EMIT CellButtonClicked(column); }
+    void LostFocus(GridControl&) override;
     void RowResize(GridControl&, bool&) override;
     void FetchCellStyle(GridColumn& column, const QVariant& bookmark, GridStyle& style) override;
     void FetchCellTips(GridColumn& column, int screenRow, QString& text, bool) override;

@@ -15,6 +15,8 @@ constexpr int gridHeight = 800;
 
 /// Headings, totals, a scroll bar and about six rows.
 constexpr int usefulGridHeight = 2400;
+/// All columns of the filters, so that a value stands beside its field.
+constexpr int usefulFiltersWidth = 6400;
 
 /// A pane at one end of a length, with a bar between it and the rest.
 struct End {
@@ -84,11 +86,13 @@ Cuts CutRoom(const PaneState& state, const PaneNeeds& needs, QSize room) {
     const Cut columns{0, room.width(), tree, leastRows, rightPanel};
     const int left = columns.Middle();
     const int right = columns.LastBar();
+    const int filtersWidth = std::max(
+        rowsWidth, std::min(int(usefulFiltersWidth * needs.textScale), (right - left) * 3 / 4));
     const int kept =
         KeptHeight(room.height() - needs.toolbarHeight, needs.captionHeight, filters, below);
     return {.columns = columns,
             .rows = {needs.toolbarHeight, room.height(), filters, kept, below},
-            .filters = {left, right, {}, rowsWidth, tip},
+            .filters = {left, right, {}, filtersWidth, tip},
             .below = {left, right, {}, rowsWidth, pictures}};
 }
 
