@@ -20,8 +20,8 @@ struct ServiceColumn {
     QString format;
 };
 const ServiceColumn serviceColumns[] = {{u"Дата", 16, Horizontal::Right, uR"(dd\.mm\.yyyy\ )"_s},
-                                        {u"Услуга", 37, Horizontal::Left, uR"(\ @)"_s},
-                                        {u"Врач", 19, Horizontal::Left, uR"(\ @)"_s},
+                                        {u"Услуга", 38, Horizontal::Left, uR"(\ @)"_s},
+                                        {u"Врач", 18, Horizontal::Left, uR"(\ @)"_s},
                                         {u"Оплачено", 11, Horizontal::Center, {}},
                                         {u"Сумма", 14, Horizontal::Right, Money}};
 constexpr int LastColumn = std::size(serviceColumns);
@@ -64,7 +64,8 @@ public:
         m_sheet.SetRowHeight(++m_row, 6);
     }
 
-    Package Finish(const QString& amountInWords) {
+    /// Finishes the invoice. The footer names its patient on every page.
+    Package Finish(const QString& amountInWords, const QString& footer) {
         const QString paid = u"D%1:D%2"_s.arg(m_servicesRow).arg(m_servicesRow + 1);
         const QString sums = QString(paid).replace(u'D', u'E');
         Sum(u"Итого:"_s, u"SUM(%1)"_s.arg(sums), false);
@@ -84,7 +85,8 @@ public:
         const pugi::xml_node sheet =
             package.Edit(package.TargetOfType(package.MainPart(), u"worksheet"_s));
         TurnTextsIntoFormulas(sheet);
-        SetUpPage(sheet);
+        SetUpPage(sheet, footer);
+        RepeatRow(package, m_servicesRow - 1);
         return package;
     }
 
@@ -121,8 +123,20 @@ private:
         }
     }
 
+    /// Has the row printed at the top of every page.
+    static void RepeatRow(Package& package, int row) {
+        pugi::xml_node book = package.Edit(package.MainPart());
+        const pugi::xml_node sheets = book.child("sheets");
+        pugi::xml_node name =
+            book.insert_child_after("definedNames", sheets).append_child("definedName");
+        name.append_attribute("name") = "_xlnm.Print_Titles";
+        name.append_attribute("localSheetId") = 0;
+        const QString sheet = QString::fromUtf8(sheets.child("sheet").attribute("name").value());
+        name.text() = u"'%1'!$%2:$%2"_s.arg(sheet).arg(row).toUtf8().constData();
+    }
+
     /// Sets the widths, hides the grid lines and has the sheet printed one A4 page wide.
-    static void SetUpPage(pugi::xml_node sheet) {
+    static void SetUpPage(pugi::xml_node sheet, const QString& footer) {
         QString columns;
         for (int i = 0; i < LastColumn; ++i)
             columns += uR"(<col min="%1" max="%1" width="%2" customWidth="1"/>)"_s.arg(i + 1).arg(
@@ -143,6 +157,9 @@ private:
         pugi::xml_node page = sheet.insert_child_after("pageSetup", sheet.child("pageMargins"));
         page.append_attribute("paperSize") = 9;
         page.append_attribute("fitToHeight") = 0;
+        const QString text = uR"(&C&"Arial,Regular"&9&K666666%1  ·  страница &P)"_s.arg(footer);
+        sheet.insert_child_after("headerFooter", page).append_child("oddFooter").text() =
+            text.toUtf8().constData();
     }
 
     Workbook m_book;
@@ -158,11 +175,13 @@ Package Demo::VisitInvoice() {
                     u"[PatientNameCalc], карта № [qdfMain].[CardNumber]"_s);
     invoice.AddServices(
         {u"[ExamDate]"_s, u"[ExamNameCalc]"_s, u"[DoctorNameCalc]"_s, u"[Paid]"_s, u"[Price]"_s});
-    return invoice.Finish(u"[Price_прописью]"_s);
+    return invoice.Finish(u"[Price_прописью]"_s,
+                          u"[PatientNameCalc], карта № [qdfMain].[CardNumber], счёт № [ID]"_s);
 }
 
 Package Demo::CardInvoice() {
     Invoice invoice(u"Счёт за медицинские услуги по карте № [CardNumber]"_s, u"[FullNameCalc]"_s);
     invoice.AddServices({u"[qdfExams_ExamDate_ExamNameCalc_DoctorNameCalc_Paid_Price]"_s});
-    return invoice.Finish(u"[qdfExams].[Price_Footer_прописью]"_s);
+    return invoice.Finish(u"[qdfExams].[Price_Footer_прописью]"_s,
+                          u"[FullNameCalc], карта № [CardNumber]"_s);
 }

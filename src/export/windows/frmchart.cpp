@@ -275,7 +275,21 @@ void frmChart::ApplyOptions() {
 void frmChart::Print() {
     QPrinter printer(QPrinter::HighResolution);
     printer.setDocName(m_rows.Caption());
-    if (ChoosePrinter(printer, this) && !PrintChart(m_chart, printer))
+    printer.setPageSize(QPageSize(QPageSize::A4));
+    printer.setPageOrientation(QPageLayout::Landscape);
+    if (!ChoosePrinter(printer, this))
+        return;
+    bool printed = false;
+    const bool read = RunDocumentJob(u"frmChart.Print"_s, [&] {
+        Messages::Installed().ShowStatus(u"Печатаем..."_s);
+        ChartData chart = m_chart;
+        chart.names = ReadChartNames(m_rows);
+        printed = PrintChart(chart, printer);
+    });
+    if (printed)
+        return;
+    Messages::Installed().ShowStatus(u"График не напечатан"_s);
+    if (read)
         Messages::Installed().ShowMessage(
             u"Не удалось напечатать график. Проверьте, принимает ли принтер задания."_s,
             Messages::Icon::Critical);

@@ -2,6 +2,7 @@
 
 #include "db/queries/rowsource.h"
 #include "sql/fieldtypes.h"
+#include "util/text/lists.h"
 #include "util/text/patterns.h"
 #include "util/values/value.h"
 
@@ -65,4 +66,23 @@ QStringList ReadChartLabels(const RowSource& rows, const SourceColumn& column) {
             labels[row] = Values::NumberToText(NumberOf(value, column));
     }
     return labels;
+}
+
+QStringList ReadChartNames(const RowSource& rows) {
+    constexpr qint64 mostRowsJudged = 500;
+    std::vector<SourceColumn> columns = rows.VisibleColumns();
+    std::erase_if(columns, [](const SourceColumn& column) {
+        return !IsTextFieldType(column.type) || IsMemoFieldType(column.type);
+    });
+    const auto read = [&rows](const SourceColumn& column, qint64 count) {
+        QStringList texts;
+        for (qint64 row = 0; row < count; ++row)
+            texts += column.Text(rows.Value(row, column));
+        return texts;
+    };
+    QList<QStringList> judged;
+    for (const SourceColumn& column : columns)
+        judged += read(column, std::min(rows.RowCount(), mostRowsJudged));
+    const qsizetype naming = FindNamingColumn(judged);
+    return naming < 0 ? QStringList() : read(columns[naming], rows.RowCount());
 }

@@ -21,6 +21,9 @@ struct ChartData {
     std::vector<Series> series = {};
     /// One for each record, or none at all.
     QStringList labels = {};
+    /// What the records are called, one for each, or none at all. Paper shows them, since nobody
+    /// can look a bar up there.
+    QStringList names = {};
     Kind kind = Kind::Bars;
     /// Draws with a slanted depth. Pies are always flat.
     bool deep = false;
@@ -40,3 +43,5 @@ QString GetGridNumericColumns(const RowSource& rows, bool caption);
 ChartData::Series ReadChartSeries(const RowSource& rows, const SourceColumn& column);
 /// Returns the column's values as texts, and an empty one for null.
 QStringList ReadChartLabels(const RowSource& rows, const SourceColumn& column);
+/// Returns the texts of the visible column that tells the records apart, or none without texts.
+QStringList ReadChartNames(const RowSource& rows);

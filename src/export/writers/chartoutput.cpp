@@ -11,25 +11,20 @@
 
 namespace {
 
-constexpr double TwipsPerInch = 1440;
-/// The chart's place on the page, in twips.
-constexpr QRectF PrintedPlace(0, 800, 11200, 8000);
-/// It is painted as in a window of this size, so that its texts come out at about 9 points.
-constexpr QRectF PaintedPlace(0, 0, 770, 550);
+/// With as many units to the inch, the texts of a chart come out at about 9 points.
+constexpr double UnitsPerInch = 96;
+/// On upright paper the chart stays as wide as it is on a screen.
+constexpr double HighestShare = 0.75;
 
 bool PrintOnce(const ChartData& chart, QPrinter& printer) {
     QPainter painter;
     if (!painter.begin(&printer))
         return false;
-    const double dotsPerTwip = printer.resolution() / TwipsPerInch;
-    const double top = PrintedPlace.top() * dotsPerTwip;
-    // Smaller paper gets a smaller chart, not a part of it.
-    const double scale = std::min({PrintedPlace.width() * dotsPerTwip / PaintedPlace.width(),
-                                   printer.width() / PaintedPlace.width(),
-                                   (printer.height() - top) / PaintedPlace.height()});
-    painter.translate(0, top);
+    const double scale = printer.resolution() / UnitsPerInch;
     painter.scale(scale, scale);
-    PaintChart(painter, PaintedPlace, chart);
+    const double width = printer.width() / scale;
+    PaintChart(painter, {0, 0, width, std::min(printer.height() / scale, width * HighestShare)},
+               chart);
     return painter.end() && TookPages(printer);
 }
 

@@ -13,6 +13,7 @@ namespace {
 
 constexpr double Gap = 8;
 constexpr double LabelRoom = 60;
+constexpr double NameRoom = 180;
 /// In pixels along the rim.
 constexpr double ThinnestSlice = 2;
 
@@ -75,8 +76,10 @@ void PaintPie(QPainter& painter, QRectF cell, const ChartData::Series& series,
     const QFontMetricsF metrics(painter.font());
     if (chart.legend)
         cell.setBottom(cell.bottom() - metrics.height());
-    const QSizeF rim =
-        chart.labels.isEmpty() ? QSizeF(Gap, Gap) : QSizeF(LabelRoom, metrics.height() + Gap);
+    const QStringList& labels = chart.labels.isEmpty() ? chart.names : chart.labels;
+    const QSizeF rim = labels.isEmpty() ? QSizeF(Gap, Gap)
+                                        : QSizeF(chart.labels.isEmpty() ? NameRoom : LabelRoom,
+                                                 metrics.height() + Gap);
     const double radius =
         std::min(cell.width() / 2 - rim.width(), cell.height() / 2 - rim.height());
     if (radius < 1)
@@ -95,7 +98,7 @@ void PaintPie(QPainter& painter, QRectF cell, const ChartData::Series& series,
     painter.drawEllipse(disc);
 
     painter.setPen(Qt::black);
-    PaintLabels(painter, cell, radius, slices, chart.labels);
+    PaintLabels(painter, cell, radius, slices, labels);
     if (chart.legend)
         painter.drawText(
             QRectF(cell.left(), disc.bottom() + rim.height(), cell.width(), metrics.height()),

@@ -17,6 +17,8 @@ constexpr double TextGap = 6;
 constexpr double TickDistance = 45;
 /// Narrower shapes get neither an outline nor a gap.
 constexpr double NarrowShape = 4;
+/// The names of records are small, so that as many as possible can stand side by side.
+constexpr int NameSize = 9;
 constexpr QRgb GridColor = 0xDCDCDC;
 constexpr QRgb AxisColor = 0x606060;
 
@@ -69,14 +71,16 @@ public:
         for (int i = 0; i < m_axis.TickCount(); ++i)
             ticksWidth = std::max(ticksWidth, m_metrics.horizontalAdvance(m_axis.TickText(i)));
         const double line = m_metrics.height();
-        m_front = place.adjusted(ticksWidth + TextGap, line / 2, 0,
-                                 chart.labels.isEmpty() ? -line / 2 : -line - TextGap);
+        m_belowAxis = chart.labels.isEmpty() ? line / 2 : line + TextGap;
+        m_front = place.adjusted(ticksWidth + TextGap, line / 2, 0, -m_belowAxis);
         if (chart.deep) {
             const double depth = std::min({m_front.width(), m_front.height(), 400.0}) /
                                  (chart.kind == Kind::Bars ? 25 : 10);
             m_depth = {depth, -depth * 0.7};
             m_front.adjust(0, -m_depth.y(), -m_depth.x(), 0);
         }
+        if (!chart.names.isEmpty() && m_front.width() >= 1)
+            MakeRoomForNames();
         m_front = m_front.toRect();
     }
 
@@ -85,6 +89,8 @@ public:
             return;
         PaintGrid();
         PaintLabels();
+        if (!m_chart.names.isEmpty())
+            PaintNames();
         if (m_count > 0 && m_chart.kind == Kind::Bars) {
             PaintBars();
         } else if (m_count > 0) {
@@ -134,13 +140,59 @@ private:
         }
     }
 
+    QFont NameFont() const {
+        QFont font = m_painter.font();
+        font.setPixelSize(NameSize);
+        return font;
+    }
+
+    /// Only every few records have room for their names.
+    void MakeRoomForNames() {
+        const QFontMetricsF metrics(NameFont());
+        m_nameStride = std::max<qsizetype>(
+            qsizetype(std::ceil(double(m_count) * metrics.height() / m_front.width())), 1);
+        double longest = 0;
+        for (qsizetype i = 0; i < m_count; i += m_nameStride)
+            longest = std::max(longest, metrics.horizontalAdvance(m_chart.names[i]));
+        m_nameRoom = std::min(longest + 1, m_front.height() / 3);
+        m_front.setBottom(m_front.bottom() - m_nameRoom);
+    }
+
+    /// Each name reads upwards and ends under its record, to which a thin line leads.
+    void PaintNames() {
+        m_painter.save();
+        m_painter.setFont(NameFont());
+        const QFontMetricsF metrics(m_painter.font());
+        const double line = metrics.height();
+        for (qsizetype i = 0; i < m_count; i += m_nameStride) {
+            const QPointF foot(X(i + 0.5), m_front.bottom() + m_belowAxis);
+            if (m_chart.labels.isEmpty()) {
+                m_painter.setPen(GridColor);
+                m_painter.drawLine(QPointF(foot.x(), m_front.bottom()), foot);
+            }
+            const QTransform upright = m_painter.transform();
+            m_painter.translate(foot);
+            m_painter.rotate(-90);
+            m_painter.setPen(Qt::black);
+            m_painter.drawText(QRectF(-m_nameRoom, -line / 2, m_nameRoom, line),
+                               Qt::AlignRight | Qt::AlignVCenter | Qt::TextSingleLine,
+                               metrics.elidedText(m_chart.names[i], Qt::ElideRight, m_nameRoom));
+            m_painter.setTransform(upright);
+        }
+        m_painter.restore();
+    }
+
     void PaintBars() {
         const qsizetype groups = std::clamp<qsizetype>(m_front.width() / m_seriesCount, 1, m_count);
         std::vector<std::vector<Extremes>> bars;
         for (const ChartData::Series& series : m_chart.series)
             bars.push_back(Condensed(series.values, groups));
         const double slot = m_front.width() / groups;
-        const bool narrow = slot / m_seriesCount < NarrowShape;
+        // Paper has room for gaps where a screen has not.
+        const double pixel = 1 / m_painter.deviceTransform().m11();
+        const bool narrow = slot / m_seriesCount < NarrowShape * pixel;
+        const bool outlined = slot / m_seriesCount >= NarrowShape;
+        const auto snap = [pixel](double x) { return std::round(x / pixel) * pixel; };
         const double width = slot * (narrow ? 1 : 0.75) / m_seriesCount;
 
         // From left to right, so that each bar covers the side of its neighbour.
@@ -148,9 +200,9 @@ private:
             double left = m_front.left() + (group + 0.5) * slot - width * m_seriesCount / 2;
             for (qsizetype series = 0; series < m_seriesCount; ++series, left += width) {
                 const auto [least, greatest] = bars[series][group];
-                const QRectF bar(QPointF(std::round(left), Y(std::max(greatest, 0.0))),
-                                 QPointF(std::round(left + width), Y(std::min(least, 0.0))));
-                PaintBar(bar, ChartSeriesColor(series), !narrow);
+                const QRectF bar(QPointF(snap(left), Y(std::max(greatest, 0.0))),
+                                 QPointF(snap(left + width), Y(std::min(least, 0.0))));
+                PaintBar(bar, ChartSeriesColor(series), outlined);
             }
         }
     }
@@ -279,8 +331,11 @@ private:
     const ChartAxis m_axis;
     const qsizetype m_count;
     const qsizetype m_seriesCount;
-    QRectF m_front;   ///< The room between the axes.
-    QPointF m_depth;  ///< From there to the back wall.
+    QRectF m_front;      ///< The room between the axes.
+    QPointF m_depth;     ///< From there to the back wall.
+    double m_belowAxis;  ///< The room for labels.
+    double m_nameRoom = 0;
+    qsizetype m_nameStride = 1;
 };
 
 }  // namespace

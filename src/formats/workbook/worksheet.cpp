@@ -312,6 +312,16 @@ void Worksheet::SetLandscape(bool landscape) {
         landscape ? "landscape" : "portrait");
 }
 
+void Worksheet::EditHeadersAndFooters(const std::function<QString(const QString&)>& edit) {
+    // Excel takes a file for damaged when such a text is longer.
+    constexpr qsizetype longest = 255;
+    for (const pugi::xml_node element : Child(Root(), "headerFooter").children()) {
+        const QString text = SheetXml::Text(element);
+        if (const QString edited = edit(text).left(longest); edited != text)
+            element.text() = edited.toUtf8().constData();
+    }
+}
+
 void Worksheet::AddPicture(CellAddress cell, const EmbeddedPicture& picture) {
     CheckFits(cell);
     if (!m_drawing)

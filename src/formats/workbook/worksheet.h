@@ -6,6 +6,8 @@
 #include "formats/workbook/sheetcolumns.h"
 #include "formats/workbook/sheetdrawing.h"
 
+#include <functional>
+
 class Workbook;
 
 /// A sheet that is being written. Rows and columns count from 1, heights and widths are in points.
@@ -46,6 +48,9 @@ public:
     /// Excel, a width that was set on purpose stays.
     void WidenForNumbers(const CellRange& range);
     void SetLandscape(bool landscape);
+    /// Replaces the texts that are printed above and below each page by what `edit` returns. They
+    /// hold codes such as "&P", so an "&" of its own is written twice.
+    void EditHeadersAndFooters(const std::function<QString(const QString&)>& edit);
     void AddPicture(CellAddress cell, const EmbeddedPicture& picture);
 
     /// Inserts rows before `row` that look like the one above them. What lies below moves, and

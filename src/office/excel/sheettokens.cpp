@@ -53,6 +53,7 @@ public:
             if (m_sheet.Text(cell.address) == cell.text)
                 FillCell(cell.address, cell.text);
         }
+        m_sheet.EditHeadersAndFooters([this](const QString& text) { return FillMargin(text); });
         m_unresolved += m_resolver.EmptyConstants();
         m_unresolved.removeDuplicates();
         return m_unresolved;
@@ -91,6 +92,24 @@ private:
         filled += text.sliced(done);
         if (filled != text)
             m_sheet.SetValue(cell, {filled});
+    }
+
+    /// Fills a text above or below the pages, where only texts have a place.
+    QString FillMargin(const QString& text) {
+        QString filled;
+        qsizetype done = 0;
+        while (const std::optional<BracketToken> token = FindNextBracketToken(text, done)) {
+            const std::optional<Placeholder> found = m_resolver.ResolveToken(token->name);
+            const auto* value = found ? std::get_if<PlaceholderValue>(&*found) : nullptr;
+            if (!value || value->IsPicture()) {
+                m_unresolved += token->name;
+                break;
+            }
+            filled += text.sliced(done, token->start - done);
+            filled += QString(value->text).replace(u"&"_s, u"&&"_s);
+            done = token->end;
+        }
+        return filled + text.sliced(done);
     }
 
     void WritePicture(CellAddress cell, const PlaceholderValue& picture) {

@@ -2,7 +2,10 @@
 
 #include "util/text/patterns.h"
 
+#include <QSet>
+
 #include <algorithm>
+#include <vector>
 
 using namespace Qt::StringLiterals;
 
@@ -51,4 +54,15 @@ QString ExcludeArrayItems(const QStringList& items, const QStringList& excludedI
         if (excludedItems.contains(item))
             item.clear();
     return kept.join(u' ');
+}
+
+qsizetype FindNamingColumn(const QList<QStringList>& columns) {
+    std::vector<qsizetype> counts;
+    for (const QStringList& texts : columns)
+        counts.push_back(QSet<QString>(texts.begin(), texts.end()).size());
+    const auto most = std::ranges::max_element(counts);
+    if (most == counts.end())
+        return -1;
+    return std::ranges::find_if(counts, [most](qsizetype count) { return count * 2 >= *most; }) -
+           counts.begin();
 }

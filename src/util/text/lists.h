@@ -20,3 +20,7 @@ QString AppendAllOrNothing(const QString& base, const QStringList& parts);
 
 /// Joins the items with blanks. An excluded item becomes empty, but its blank stays.
 QString ExcludeArrayItems(const QStringList& items, const QStringList& excludedItems);
+
+/// Returns which column of a table tells its rows apart, so names rather than towns: the first with
+/// at least half as many different texts as the most varied one. Returns -1 when there is none.
+qsizetype FindNamingColumn(const QList<QStringList>& columns);

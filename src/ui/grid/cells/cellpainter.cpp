@@ -19,6 +19,12 @@ constexpr int margin = 3;
 /// A line's room above and below its text.
 constexpr int lineSpace = 5;
 
+/// Returns what a cell on paper has beside its text: the margins, the line and a picture.
+int RoomBeside(const GridStyle& style, const QFont& font, QPaintDevice& paper) {
+    const int picture = style.picture.isNull() ? 0 : QFontMetrics(font, &paper).height() + margin;
+    return 2 * margin + 1 + picture;
+}
+
 void PaintFocusFrame(QPainter& painter, const QRect& rect, const QPalette& palette) {
     painter.setPen(palette.color(QPalette::Highlight));
     painter.drawRect(rect.adjusted(0, 0, -1, -1));
@@ -246,16 +252,23 @@ QString CellPainter::Text(const GridColumn& column, int line, bool onPaper) cons
     return text;
 }
 
+int CellPainter::WidthOnPaper(const GridColumn& column, const Row& row, const QFont& font,
+                              QPaintDevice& paper) const {
+    if (column.Items().GetPresentation() == ValueItems::CheckBox)
+        return 0;
+    const GridStyle style = StyleOf(column, row);
+    const QFontMetrics metrics(style.FontFrom(font), &paper);
+    return metrics.horizontalAdvance(Text(column, row.line, true)) + RoomBeside(style, font, paper);
+}
+
 int CellPainter::HeightOnPaper(const GridColumn& column, const Row& row, int width,
                                const QFont& font, QPaintDevice& paper) const {
     const QFontMetrics metrics(font, &paper);
     int lines = 1;
     if (column.Items().GetPresentation() != ValueItems::CheckBox && !JoinsAbove(column, row)) {
         const GridStyle style = StyleOf(column, row);
-        width -= 2 * margin + 1;
-        if (!style.picture.isNull())
-            width -= metrics.height() + margin;
-        lines = CountLines(Text(column, row.line, true), width, style.FontFrom(font), paper);
+        lines = CountLines(Text(column, row.line, true), width - RoomBeside(style, font, paper),
+                           style.FontFrom(font), paper);
     }
     return lines * metrics.lineSpacing() + lineSpace;
 }

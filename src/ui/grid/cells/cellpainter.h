@@ -37,6 +37,9 @@ public:
 
     /// Returns the text that the cell shows, after the host could change it.
     QString Text(const GridColumn& column, int line, bool onPaper = false) const;
+    /// Returns the width at which a cell shows its text on paper in one line. 0 for a tick.
+    int WidthOnPaper(const GridColumn& column, const Row& row, const QFont& font,
+                     QPaintDevice& paper) const;
     /// Returns the height of a cell that shows its whole text on paper.
     int HeightOnPaper(const GridColumn& column, const Row& row, int width, const QFont& font,
                       QPaintDevice& paper) const;

@@ -4,10 +4,10 @@
 #include "ui/grid/frame/gridheader.h"
 #include "ui/grid/gridparts.h"
 #include "ui/looks/twips.h"
+#include "util/text/lists.h"
 #include "util/values/adotype.h"
 
 #include <QPainter>
-#include <QSet>
 
 #include <algorithm>
 #include <numeric>
@@ -68,25 +68,19 @@ void GridPages::FindRows() {
     }
 }
 
-/// Returns the first column of texts that differ from row to row, so a name rather than a town.
 const GridColumn* GridPages::NamingColumn(const QList<GridColumn*>& columns) const {
-    std::vector<std::pair<const GridColumn*, qsizetype>> candidates;
-    qsizetype most = 0;
+    QList<const GridColumn*> candidates;
+    QList<QStringList> texts;
     for (const GridColumn* column : columns) {
         const int type = GridColumns::TypeOf(*column);
         if (!Ado::IsText(type) || type == Ado::LongVarChar || type == Ado::LongVarWChar)
             continue;
-        QSet<QString> texts;
+        candidates += column;
+        QStringList& shown = texts.emplace_back();
         for (size_t i = 0; i < std::min(m_rows.size(), mostRowsJudged); ++i)
-            texts.insert(m_parts.painter.Text(*column, m_rows[i].line, true));
-        candidates.emplace_back(column, texts.size());
-        most = std::max(most, texts.size());
+            shown += m_parts.painter.Text(*column, m_rows[i].line, true);
     }
-    for (const auto& [column, texts] : candidates) {
-        if (texts * 2 >= most)
-            return column;
-    }
-    return columns.value(0);
+    return candidates.value(FindNamingColumn(texts), columns.value(0));
 }
 
 int GridPages::WidthOf(const GridColumn& column) const {
@@ -125,17 +119,32 @@ void GridPages::PartColumns() {
         m_columns.back().push_back({column, width});
         room -= width;
     }
+    std::vector<CellPainter::Row> judged;
+    for (size_t i = 0; i < std::min(m_rows.size(), mostRowsJudged); ++i)
+        judged.push_back(RowAt(i, true));
     for (Columns& columns : m_columns)
-        ShareSpareRoom(columns);
+        ShareSpareRoom(columns, judged);
+    if (Columns& last = m_columns.back(); m_parts.settings.extendRightColumn && !last.empty())
+        last.back().width += SpareRoom(last);
+}
+
+int GridPages::SpareRoom(const Columns& columns) const {
+    return std::accumulate(
+        columns.begin(), columns.end(), m_size.width() - m_numberWidth,
+        [](int room, const PrintedColumn& printed) { return room - printed.width; });
 }
 
 /// Widens the columns whose texts are cut, those that need least first.
-void GridPages::ShareSpareRoom(Columns& columns) const {
-    int spare = m_size.width() - m_numberWidth;
+void GridPages::ShareSpareRoom(Columns& columns,
+                               const std::vector<CellPainter::Row>& judged) const {
+    int spare = SpareRoom(columns);
     std::vector<std::pair<int, PrintedColumn*>> narrow;
     for (PrintedColumn& printed : columns) {
-        spare -= printed.width;
-        if (const int lack = WidestText(*printed.column) - printed.width; lack > 0)
+        int widest = 0;
+        for (const CellPainter::Row& row : judged)
+            widest = std::max(
+                widest, m_parts.painter.WidthOnPaper(*printed.column, row, m_font, m_printer));
+        if (const int lack = widest - printed.width; lack > 0)
             narrow.emplace_back(lack, &printed);
     }
     std::ranges::sort(narrow);
@@ -144,17 +153,6 @@ void GridPages::ShareSpareRoom(Columns& columns) const {
         narrow[i].second->width += more;
         spare -= more;
     }
-}
-
-int GridPages::WidestText(const GridColumn& column) const {
-    if (column.Items().GetPresentation() == ValueItems::CheckBox)
-        return 0;
-    const QFontMetrics metrics(column.Style().FontFrom(m_font), &m_printer);
-    int widest = 0;
-    for (size_t i = 0; i < std::min(m_rows.size(), mostRowsJudged); ++i)
-        widest = std::max(
-            widest, metrics.horizontalAdvance(m_parts.painter.Text(column, m_rows[i].line, true)));
-    return widest + 2 * cellMargin;
 }
 
 CellPainter::Row GridPages::RowAt(size_t index, bool isFirst) const {
@@ -224,11 +222,8 @@ bool GridPages::Paint() {
 std::vector<PlacedCell> GridPages::Cells(const Columns& columns, int top, int height) const {
     std::vector<PlacedCell> cells;
     int left = m_numberWidth;
-    for (const PrintedColumn& printed : columns) {
-        const bool fills =
-            m_parts.settings.extendRightColumn && &printed == &m_columns.back().back();
-        const int width = fills ? m_size.width() - left : printed.width;
-        cells.push_back({*printed.column, QRect(left, top, width, height)});
+    for (const auto& [column, width] : columns) {
+        cells.push_back({*column, QRect(left, top, width, height)});
         left += width;
     }
     return cells;

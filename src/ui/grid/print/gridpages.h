@@ -38,8 +38,8 @@ private:
     const GridColumn* NamingColumn(const QList<GridColumn*>& columns) const;
     int WidthOf(const GridColumn& column) const;
     void PartColumns();
-    void ShareSpareRoom(Columns& columns) const;
-    int WidestText(const GridColumn& column) const;
+    int SpareRoom(const Columns& columns) const;
+    void ShareSpareRoom(Columns& columns, const std::vector<CellPainter::Row>& judged) const;
     CellPainter::Row RowAt(size_t index, bool isFirst) const;
     int HeightOf(size_t index, bool isFirst) const;
     void PartRows();
