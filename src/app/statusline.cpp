@@ -5,6 +5,7 @@
 #include "commands/statuspanels.h"
 #include "db/cdb.h"
 #include "db/replicas/replicas.h"
+#include "ui/looks/fonts.h"
 #include "ui/looks/icons.h"
 #include "ui/looks/twips.h"
 #include "ui/windows/busyinput.h"
@@ -50,7 +51,8 @@ StatusPanel& PanelOf(QStringView key) {
 
 /// A path needs room.
 QString ShownName(const QString& path) {
-    const bool fits = path.size() <= 75 && ToTwips(MainWindow().screen()->size()).width() >= 17280;
+    const bool fits =
+        path.size() <= 75 && ToTwips(MainWindow().screen()->size()).width() >= 17280 * TextScale();
     return fits ? path : GetFileNameOfPath(path, true);
 }
 

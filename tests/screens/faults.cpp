@@ -80,15 +80,21 @@ QSize NeededSize(const QWidget& widget) {
 }
 
 void CheckName(const QWidget& widget, QStringList& faults) {
+    if (const auto* grid = qobject_cast<const GridControl*>(&widget);
+        grid && grid->focusProxy()->accessibleName().isEmpty())
+        faults += NameOf(widget) + u" has no name"_s;
     const bool isUsed =
         widget.focusPolicy() != Qt::NoFocus || qobject_cast<const QAbstractButton*>(&widget);
     if (!isUsed || widget.focusProxy() || widget.objectName().startsWith(u"qt_"))
         return;
     QAccessibleInterface* reader =
         QAccessible::queryAccessibleInterface(const_cast<QWidget*>(&widget));
-    const QString name = reader ? reader->text(QAccessible::Name).trimmed() : QString();
+    // The name of a list is its chosen item, which doesn't tell what it is for.
+    const QString name = qobject_cast<const QComboBox*>(&widget) ? widget.accessibleName()
+                         : reader ? reader->text(QAccessible::Name).trimmed()
+                                  : QString();
     const bool hasLabel = reader && !reader->relations(QAccessible::Label).isEmpty();
-    if (!hasLabel && (name.isEmpty() || name == u"..."))
+    if (!hasLabel && (name.size() < 2 || name == u"..."))
         faults += NameOf(widget) + u" in "_s + NameOf(*widget.parentWidget()) + u" has no name"_s;
 }
 

@@ -128,7 +128,7 @@ frmMenu::frmMenu(MainMenu& menu)
            .subject = u"настройки меню"_s,
            .buttonTip = u"Копировать настройки меню от одного пользователя к другим"_s}),
       m_mainMenu(menu),
-      m_list(new ListEditor("grdMain", Columns())),
+      m_list(new ListEditor("grdMain", u"Пункты меню"_s, Columns())),
       lblRecordsCount(Named<QLabel>("lblRecordsCount")) {
     setWindowTitle(u"Настройка основного меню программы"_s);
     SetUpList();

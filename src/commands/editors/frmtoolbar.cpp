@@ -64,7 +64,7 @@ frmToolbar::frmToolbar(const MyGrid& grid)
       m_table(grid.DbTable()),
       m_tableCaption(grid.TableCaption()),
       m_gridButtons(ToolbarFromText(BuildToolbarFullString(grid.MainToolbar()))),
-      m_list(new ListEditor("grdButtons", ToolbarColumns::All())),
+      m_list(new ListEditor("grdButtons", u"Кнопки"_s, ToolbarColumns::All())),
       cboToolbarCaptionsVisible(Named<ComboBox>("cboToolbarCaptionsVisible")) {
     setWindowTitle(
         u"Настройка панели инструментов таблицы %1 (\"%2\")"_s.arg(m_table, m_tableCaption));
@@ -100,6 +100,7 @@ QLayout* frmToolbar::MakeContent() {
 
     auto* label = Named<QLabel>("lblToolbarCaptionsVisible", u"Подписи к кнопкам:"_s);
     label->setToolTip(ToolbarColumns::captionsTip);
+    label->setBuddy(cboToolbarCaptionsVisible);
     auto* below = new QHBoxLayout;
     below->addWidget(label);
     below->addWidget(cboToolbarCaptionsVisible);

@@ -71,6 +71,7 @@ QLayout* UserSettingDialog::MakeUserRow(const QString& tip) {
     cboUser->setMinimumContentsLength(18);
     cboUser->setSizeAdjustPolicy(QComboBox::AdjustToContents);
     auto* label = Named<QLabel>("lblUser", u"Пользователь:"_s);
+    label->setBuddy(cboUser);
     label->setToolTip(tip);
     cboUser->setToolTip(tip);
     auto* row = new QHBoxLayout;

@@ -150,7 +150,7 @@ QLayout* frmAddTable::MakeNames() {
 }
 
 QWidget* frmAddTable::MakeFieldsPanel() {
-    m_fields = new ListEditor("grdFields", FieldColumns());
+    m_fields = new ListEditor("grdFields", u"Поля"_s, FieldColumns());
     m_fields->Column(u"Caption"_s).SetDataWidth(longestFieldCaption);
     connect(m_fields, &ListEditor::CurrentChanged, this, &frmAddTable::FillEmptyType);
     auto* buttons = new QHBoxLayout;

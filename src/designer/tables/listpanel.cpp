@@ -16,7 +16,7 @@ ListPanel::ListPanel(const QString& name, const Texts& texts, const QList<ListCo
       m_name(name),
       m_rows(new QVBoxLayout(this)),
       m_buttons(new QWidget),
-      m_list(new ListEditor(qPrintable(u"grd"_s + name), columns)) {
+      m_list(new ListEditor(qPrintable(u"grd"_s + name), texts.title, columns)) {
     setObjectName(u"pic"_s + name);
     auto* label = new QLabel(texts.label);
     label->setWordWrap(true);

@@ -134,6 +134,7 @@ SubTablesPanel::SubTablesPanel(const EditedTable& table)
 
 QWidget* SubTablesPanel::MakeUserRow() {
     auto* label = Named<QLabel>("lblUser", u"Пользователь:"_s);
+    label->setBuddy(cboUser);
     auto* copy = Named<QPushButton>("cmdCopyToUser", u"Копировать..."_s);
     copy->setToolTip(
         u"Копировать настройки подчиненных таблиц данного пользователя другим пользователям"_s);

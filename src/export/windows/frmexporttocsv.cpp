@@ -120,6 +120,7 @@ QWidget* frmExportToCsv::MakePanel() {
     FillListFromArray(*cboDelimiter, {u";"_s, u","_s, u"|"_s, u"!"_s, u"."_s, u"Tab"_s});
     cboDelimiter->SetText(u";"_s);
     cboDelimiter->setMinimumWidth(80);
+    caption->setBuddy(cboDelimiter);
     auto* delimiter = new QHBoxLayout;
     delimiter->addWidget(caption);
     delimiter->addWidget(cboDelimiter);

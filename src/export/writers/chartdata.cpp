@@ -1,6 +1,7 @@
 #include "export/writers/chartdata.h"
 
 #include "db/queries/rowsource.h"
+#include "db/tables/confidentialfield.h"
 #include "sql/fieldtypes.h"
 #include "util/text/lists.h"
 #include "util/text/patterns.h"
@@ -71,8 +72,9 @@ QStringList ReadChartLabels(const RowSource& rows, const SourceColumn& column) {
 QStringList ReadChartNames(const RowSource& rows) {
     constexpr qint64 mostRowsJudged = 500;
     std::vector<SourceColumn> columns = rows.VisibleColumns();
-    std::erase_if(columns, [](const SourceColumn& column) {
-        return !IsTextFieldType(column.type) || IsMemoFieldType(column.type);
+    std::erase_if(columns, [&rows](const SourceColumn& column) {
+        return !IsTextFieldType(column.type) || IsMemoFieldType(column.type) ||
+               IsConfidentialField(rows.Table(), column.field);
     });
     const auto read = [&rows](const SourceColumn& column, qint64 count) {
         QStringList texts;

@@ -53,6 +53,7 @@ frmListChecked::frmListChecked(const ChecklistChoice& choice)
         line->setFont(bold);
         rows->addWidget(cboUser);
     }
+    cboUser->setAccessibleName(u"Пользователь"_s);
     cboUser->setHidden(choice.userName.isEmpty());
     if (!choice.userName.isEmpty()) {
         for (const Account& account : GetAccounts())

@@ -52,7 +52,9 @@ std::optional<QString> frmProperties::FormOpen(QWidget* owner, const PropertyLis
 }
 
 frmProperties::frmProperties(QWidget* owner, const PropertyList& list)
-    : AppWindow(owner), m_list(list), m_editor(new ListEditor("grdProperties", ColumnsOf(list))) {
+    : AppWindow(owner),
+      m_list(list),
+      m_editor(new ListEditor("grdProperties", list.formCaption, ColumnsOf(list))) {
     setWindowTitle(list.formCaption);
     auto* page = new QWidget;
     auto* pageRows = new QVBoxLayout(page);

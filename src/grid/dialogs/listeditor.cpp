@@ -63,11 +63,13 @@ void Warn(const QString& text) {
 
 }  // namespace
 
-ListEditor::ListEditor(const char* gridName, const QList<ListColumn>& columns, QWidget* parent)
+ListEditor::ListEditor(const char* gridName, const QString& caption,
+                       const QList<ListColumn>& columns, QWidget* parent)
     : QWidget(parent), m_columns(columns), m_grid(Named<GridControl>(gridName)) {
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(m_grid);
+    m_grid->SetTable({.caption = caption});
     // The headings, two rows and a scroll bar.
     m_grid->setMinimumHeight(4 * m_grid->fontMetrics().height() + 30);
     setFocusProxy(m_grid);

@@ -42,8 +42,9 @@ class ListEditor : public QWidget, private GridEvents {
 public:
     enum class Button { Add, Delete, MoveUp, MoveDown };
 
-    /// `gridName` is "grd" and a word, such as "grdTotals".
-    ListEditor(const char* gridName, const QList<ListColumn>& columns, QWidget* parent = nullptr);
+    /// `gridName` is "grd" and a word, such as "grdTotals". Screen readers say the caption.
+    ListEditor(const char* gridName, const QString& caption, const QList<ListColumn>& columns,
+               QWidget* parent = nullptr);
     ~ListEditor() override;
 
     GridControl& Grid() const { return *m_grid; }

@@ -23,6 +23,7 @@ GridTip::GridTip(QWidget* parent) : QWidget(parent), txtGridTip(Named<MemoBox>("
     close->setAutoRaise(true);
     close->setFocusPolicy(Qt::NoFocus);
     close->setToolTip(u"Закрыть"_s);
+    close->setAccessibleName(u"Закрыть описание таблицы"_s);
     // The text begins beside the first line of the filters.
     const int line = caption->sizeHint().height();
     close->setFixedSize(line, line);

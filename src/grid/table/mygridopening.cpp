@@ -77,7 +77,7 @@ void MyGrid::Private::ReadIdentity() {
     owner.SetTableDescription(m_table.settings.Value(u"TableDescription"_s));
     grdMain->SetTable(
         {.name = identity.name, .baseTable = identity.baseTable, .caption = m_table.caption});
-    filters->Grid().SetTable({.name = identity.name});
+    filters->Grid().SetTable({.name = identity.name, .caption = u"Фильтры"_s});
 }
 
 void MyGrid::Private::ReadToolbar() {

@@ -54,7 +54,7 @@ FieldRulesPane::FieldRulesPane(const QString& table, const ExportFieldRules& rul
     : m_table(table),
       m_rules(rules),
       lblFieldsRools(Named<QLabel>("lblFieldsRools", u"Правила экспорта поля:"_s)),
-      m_editor(new ListEditor("grdFieldsRools", RuleColumns())) {
+      m_editor(new ListEditor("grdFieldsRools", u"Правила экспорта поля"_s, RuleColumns())) {
     setObjectName("picFieldsRools");
     lblFieldsRools->setTextFormat(Qt::PlainText);
     QPushButton* add = m_editor->MakeButton(ListEditor::Button::Add);

@@ -88,7 +88,7 @@ void frmDocumentsPacket::FormOpen(MyGrid& grid) {
 
 frmDocumentsPacket::frmDocumentsPacket(MyGrid& grid, const DocumentsPacket& packet)
     : DocumentDialog(grid),
-      m_editor(new ListEditor("grdDocuments", DocumentColumns())),
+      m_editor(new ListEditor("grdDocuments", u"Документы"_s, DocumentColumns())),
       lblTotalCount(Named<QLabel>("lblTotalCount")) {
     setWindowTitle(u"Создание пакета документов"_s);
     setWindowIcon(GetIcon(u"DocumentsPacket"_s));

@@ -180,6 +180,7 @@ QLayout* frmFind::MakeOptions() {
     auto* tip = Named<QToolButton>("cmdTip");
     tip->setText(u"?"_s);
     tip->setToolTip(u"Знаки маски-шаблона"_s);
+    tip->setAccessibleName(tip->toolTip());
     tip->setFocusPolicy(Qt::NoFocus);
     connect(tip, &QToolButton::clicked, this, [this, tip] {
         frmTip::Show(*this, MaskExamples(tip->mapToGlobal(tip->rect().topRight())));

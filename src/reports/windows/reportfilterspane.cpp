@@ -90,7 +90,7 @@ bool TakesFilters(const ReportDefinition& report) {
 }  // namespace
 
 ReportFiltersPane::ReportFiltersPane()
-    : m_list(new ListEditor("grdFilters", FilterColumns())),
+    : m_list(new ListEditor("grdFilters", u"Фильтры"_s, FilterColumns())),
       lblFilters(Named<QLabel>("lblFilters", u"Фильтры:"_s)),
       cmdFiltersAdd(MakeListButton(*m_list, ListEditor::Button::Add, "cmdFiltersAdd", u"Add"_s)),
       cmdFiltersDelete(

@@ -90,7 +90,7 @@ QPushButton* MakePictureButton(const char* name, const QString& icon, const QStr
 
 }  // namespace
 
-ColumnListPanel::ColumnListPanel() : m_list(new ListEditor("grdFields", ListColumns())) {
+ColumnListPanel::ColumnListPanel() : m_list(new ListEditor("grdFields", u"Поля"_s, ListColumns())) {
     auto* rows = new QVBoxLayout(this);
     rows->setContentsMargins({});
     rows->addLayout(MakeHead());

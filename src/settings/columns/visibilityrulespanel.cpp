@@ -31,7 +31,8 @@ VisibilityRulesPanel::VisibilityRulesPanel(const QString& table)
     : m_table(table),
       picConditionalVisibility(Named<QWidget>("picConditionalVisibility")),
       lblConditionalVisibility(Named<QLabel>("lblConditionalVisibility")),
-      m_list(new ListEditor("grdConditionalVisibility", RuleColumns())),
+      m_list(
+          new ListEditor("grdConditionalVisibility", u"Условия видимости поля"_s, RuleColumns())),
       m_tickList(std::make_unique<CheckedList>()) {
     auto* rules = new QVBoxLayout(picConditionalVisibility);
     rules->setContentsMargins({});

@@ -70,7 +70,8 @@ RecordPermissionRule ToRecordRule(const TextRow& row) {
 PermissionsPanel::PermissionsPanel(Kind kind)
     : QGroupBox(TextsOf(kind).title),
       m_kind(kind),
-      m_list(new ListEditor(qPrintable(u"grd"_s + TextsOf(kind).name), RuleColumns(kind))) {
+      m_list(new ListEditor(qPrintable(u"grd"_s + TextsOf(kind).name), TextsOf(kind).title,
+                            RuleColumns(kind))) {
     setObjectName(u"pic"_s + TextsOf(kind).name);
     auto* rows = new QVBoxLayout(this);
     rows->addLayout(MakeHead());

@@ -136,6 +136,7 @@ QLayout* frmSettings::MakePersonalPanel() {
 
 QLayout* frmSettings::MakeUserRow() {
     cboUser->setToolTip(u"Пользователь"_s);
+    cboUser->setAccessibleName(cboUser->toolTip());
     cmdPermissions->setToolTip(u"Настройка прав доступа к данным"_s);
     connect(cmdPermissions, &QPushButton::clicked, this, [this] {
         RunCommand(permissionsCommand, {.parameter = QString::number(m_stored.userId)});

@@ -43,11 +43,11 @@ void SetLongTip(QWidget& control, const QString& text) {
 }
 
 ListEditor* MakeFilterList() {
-    auto* list =
-        new ListEditor("grdPartial", {{.field = tableField, .caption = u"Таблица"_s, .width = 2100},
-                                      ConditionCells::FieldColumn(),
-                                      ConditionCells::OpColumn(),
-                                      ConditionCells::ValueColumn()});
+    auto* list = new ListEditor("grdPartial", u"Условия отбора записей"_s,
+                                {{.field = tableField, .caption = u"Таблица"_s, .width = 2100},
+                                 ConditionCells::FieldColumn(),
+                                 ConditionCells::OpColumn(),
+                                 ConditionCells::ValueColumn()});
     const QStringList tables = GetTablesCollection({.views = false}, TableItem::CaptionAndName,
                                                    {u"tblSettings"_s, u"tblUpdatesHistory"_s});
     BindDropDownToRecordset(list->Column(tableField), *new GridDropDown(list),

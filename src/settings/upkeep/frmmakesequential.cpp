@@ -70,7 +70,7 @@ frmMakeSequential::frmMakeSequential(const StoredField& key,
                                      const std::vector<SubTableLinkRecord>& links)
     : AppWindow(FindWindow(u"frmMain"_s)),
       m_key(key),
-      grdSubTables(new ListEditor("grdSubTables", LinkColumns())) {
+      grdSubTables(new ListEditor("grdSubTables", u"Связанные таблицы"_s, LinkColumns())) {
     setWindowTitle(u"Сделать все значения поля \"ID\" последовательными"_s);
     auto* explanation = Named<QLabel>("txtTip", renumberingTip);
     explanation->setWordWrap(true);

@@ -34,6 +34,8 @@ std::shared_ptr<Recordset> GridControl::DataSource() const {
 bool GridControl::SetDataSource(std::shared_ptr<Recordset> rows) {
     if (!d->row.Leave())
         return false;
+    // Screen readers meet the view, which has the focus.
+    d->view.setAccessibleName(m_table.caption);
     d->marks.Set({});
     d->model.Attach(std::move(rows));
     d->cursor.StartAnew(true);

@@ -13,6 +13,7 @@
 #include <QPointer>
 #include <QScopedValueRollback>
 #include <QStyle>
+#include <QTextDocumentFragment>
 #include <QThread>
 #include <QTranslator>
 
@@ -50,6 +51,13 @@ bool IsTakenOnTheWay(QWidget& pressed, QKeyEvent& event) {
             return true;
     }
     return !receiver;
+}
+
+/// Screen readers say the tip of a widget, and would say the marks of a rich text as well.
+void DescribeByTip(QWidget& widget) {
+    const QString tip = widget.toolTip();
+    widget.setAccessibleDescription(
+        Qt::mightBeRichText(tip) ? QTextDocumentFragment::fromHtml(tip).toPlainText() : QString());
 }
 
 /// Returns the name of an object for error messages, such as "frmMain.cmdOK".
@@ -91,6 +99,8 @@ bool Application::notify(QObject* receiver, QEvent* event) {
     if (BusyInput::Holds(receiver, *event))
         return true;
     const QPointer<QObject> guarded = receiver;
+    if (event->type() == QEvent::ToolTipChange && receiver->isWidgetType())
+        DescribeByTip(*static_cast<QWidget*>(receiver));
     try {
         if (!IsInput(event->type()))
             return QApplication::notify(receiver, event);

@@ -55,6 +55,13 @@ TEST_F(ExportDialogs, CsvHasTheUsersColumnsAndThoseThatARuleHides) {
     EXPECT_FALSE(Part("chkOpenAfter").isChecked());
 }
 
+TEST_F(ExportDialogs, APrintedChartGivesNoConfidentialNames) {
+    const auto names = [] { return ReadChartNames(RowSource::ForTable(u"tblMain"_s)).join(u' '); };
+    EXPECT_EQ(names(), u"Вера Анна Борис");
+    Set(u"tblMain.Name.Confidential"_s, u"1"_s);
+    EXPECT_EQ(names(), u"Ржев Старица Ржев");
+}
+
 TEST_F(ExportDialogs, ARefusedCsvFileLeavesTheDialogOpen) {
     Open(u"tblVisits"_s);
     told.answer = false;

@@ -65,6 +65,24 @@ TEST(Charts, OnePeakAndOneDipAmongManyRecordsAreSeen) {
     }
 }
 
+TEST(Charts, NamesStandBelowTheBarsOnPaper) {
+    ChartData chart{.series = {{u"Возраст"_s, std::vector<double>(280, 50)}}, .legend = false};
+    const int axis = GreenPart(Painted(chart)).bottom();
+    chart.names = QStringList(280, u"Абрамова Вера Геннадьевна"_s);
+    const QImage named = Painted(chart);
+    const int raised = GreenPart(named).bottom();
+    EXPECT_LT(raised, axis - 100);
+    // A name in every column of 12 pixels.
+    for (int x = 60; x < 560; x += 12) {
+        int inked = 0;
+        for (int y = raised + 10; y < axis; ++y) {
+            for (int dx = 0; dx < 12; ++dx)
+                inked += qGray(named.pixel(x + dx, y)) < 100;
+        }
+        EXPECT_GT(inked, 50) << x;
+    }
+}
+
 TEST(Charts, NothingToShowAndNoRoomDoNoHarm) {
     for (int kind = 0; kind <= int(Kind::Pie); ++kind) {
         for (const std::vector<double>& values : {std::vector<double>{}, {0}, {-1, 1e300}}) {

@@ -34,14 +34,15 @@ struct Rules : Practice {
 
     MessageLog told;
     QWidget window;
-    ListEditor* list = new ListEditor(
-        "grdRules", {{u"TurnOn"_s, u"Вкл."_s, 900, ListColumn::Check, {}, false, u"1"_s},
-                     {u"Field"_s, u"Поле"_s},
-                     {.field = u"Permission"_s,
-                      .caption = u"Право"_s,
-                      .items = {u"NO|Скрыто"_s, u"RO|Чтение"_s},
-                      .onlyListed = true,
-                      .defaultValue = u"NO"_s}});
+    ListEditor* list =
+        new ListEditor("grdRules", u"Правила"_s,
+                       {{u"TurnOn"_s, u"Вкл."_s, 900, ListColumn::Check, {}, false, u"1"_s},
+                        {u"Field"_s, u"Поле"_s},
+                        {.field = u"Permission"_s,
+                         .caption = u"Право"_s,
+                         .items = {u"NO|Скрыто"_s, u"RO|Чтение"_s},
+                         .onlyListed = true,
+                         .defaultValue = u"NO"_s}});
     std::map<ListEditor::Button, QPushButton*> buttons;
 };
 

@@ -111,6 +111,12 @@ TEST(PaneLayout, SizesOfALargeScreenComeBackOnIt) {
     EXPECT_EQ(ArrangePanes(moved, {}, {30000, 20000}).subTables.height(), 8000);
 }
 
+TEST(PaneLayout, TheTipLeavesRoomForTheValuesOfFilters) {
+    const PaneState state{.filterBar = true, .tip = true, .tipWidth = 4000};
+    EXPECT_EQ(ArrangePanes(state, {}, {13000, 10000}).tip.width(), 4000);
+    EXPECT_GE(ArrangePanes(state, {}, {8800, 7000}).filterBar.width(), 6400);
+}
+
 TEST(PaneLayout, OtherPanesShrinkBeforeTheRows) {
     const PaneState state{.filterBar = true, .subTables = true, .subTablesHeight = 2700};
     const PaneRects roomy = ArrangePanes(state, {}, {13000, 10000});

@@ -22,7 +22,10 @@ ws.append(['Документ по данному шаблону делается
 ws.append(['[Born]', '[Paid]', '[Полное_имя]', '[tblVisits].[Price_Footer]', '[tblVisits.Count]'])
 ws.append(['[Name_2], [Born]: [Price_прописью_2].', '[Name] [Nothing] [City]', '[Notes] [Name]'])
 ws.append(['[FacePic]'])
-ws['A54'] = ws['A105'] = '[Name]')");
+ws['A54'] = ws['A105'] = '[Name]'
+ws.oddFooter.center.text = '[City], [Nothing] &P'
+ws.oddHeader.left.text = '[Name], [Born]')");
+    db.Con().Execute(u"UPDATE tblMain SET City = 'Ржев & Зубцов' WHERE ID = 1"_s);
     ASSERT_EQ(Make(), file);
     Openpyxl::Expect(
         file,
@@ -31,6 +34,8 @@ ws['A54'] = ws['A105'] = '[Name]')");
           "['Вера, 29.02.1992: Тридцать рублей 00 копеек.', 'Вера [Nothing] [City]', "
           "'=1+1 [Name] и еще немного текста Вера']"},
          {"'A' in ws.column_dimensions and ws.column_dimensions['A'].width > 10", "True"},
+         {"ws.oddHeader.left.text, ws.oddFooter.center.text",
+          "('Вера, 29.02.1992', 'Ржев && Зубцов, [Nothing] &P')"},
          {"len(ws._images), row(4), row(54), row(105)", "(1, [], ['Вера'], ['[Name]'])"}});
     EXPECT_TRUE(
         log.statuses.contains(u"Закладка \"Nothing\" не обработана (не найдено такое поле)"));

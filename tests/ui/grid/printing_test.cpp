@@ -146,6 +146,25 @@ TEST_F(GridPrinting, EachSheetTellsItsRowsApartAndShowsTheirWholeTexts) {
               u"№ Имя Аллергия Анна %1 1 Борис %1 2 Вера %1 3"_s.arg(allergy));
 }
 
+TEST_F(GridPrinting, ABoldTextThatHasRoomTakesOneLine) {
+    struct BoldRows : GridEvents {
+        void FetchRowStyle(GridControl&, const QVariant&, GridStyle& style) override {
+            style.bold = true;
+        }
+    } bold;
+    const QString name = u"Константинопольский Константин Константинович"_s;
+    Add(name, 25);
+    for (int column = 1; column < grid.ColumnCount(); ++column)
+        grid.Columns(column).SetVisible(false);
+    grid.Columns(0).SetWidth(ToTwips(grid.fontMetrics().horizontalAdvance(name) + 10));
+    grid.SetEvents(&bold);
+    TextPrinter printer;
+    Preview([&](QWidget&, QPrintPreviewWidget& pages) { Q_EMIT pages.paintRequested(&printer); });
+    EXPECT_EQ(printer.texts.pages.size(), 1);
+    EXPECT_EQ(printer.texts.pages[0].count(name), 25);
+    grid.SetEvents(&host);
+}
+
 TEST_F(GridPrinting, ThePaperOfThePreviewIsPrintedAndAllItsPagesStay) {
     Add(u"Глеб"_s, 200);
     const QTemporaryDir folder;

@@ -10,6 +10,7 @@
 #include <QStyleOption>
 
 #include <algorithm>
+#include <cmath>
 
 using namespace Qt::StringLiterals;
 
@@ -257,8 +258,9 @@ int CellPainter::WidthOnPaper(const GridColumn& column, const Row& row, const QF
     if (column.Items().GetPresentation() == ValueItems::CheckBox)
         return 0;
     const GridStyle style = StyleOf(column, row);
-    const QFontMetrics metrics(style.FontFrom(font), &paper);
-    return metrics.horizontalAdvance(Text(column, row.line, true)) + RoomBeside(style, font, paper);
+    const QFontMetricsF metrics(style.FontFrom(font), &paper);
+    const double text = metrics.horizontalAdvance(Text(column, row.line, true));
+    return int(std::ceil(text)) + RoomBeside(style, font, paper);
 }
 
 int CellPainter::HeightOnPaper(const GridColumn& column, const Row& row, int width,

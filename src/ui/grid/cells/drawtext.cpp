@@ -64,7 +64,7 @@ void DrawText(QPainter& painter, const QRect& rect, Qt::Alignment alignment, con
 int CountLines(const QString& text, int width, const QFont& font, QPaintDevice& device) {
     const auto isBreak = [](QChar sign) { return sign == u'\n' || sign == u'\r'; };
     if (text.size() < width && std::ranges::none_of(text, isBreak) &&
-        QFontMetrics(font, &device).horizontalAdvance(text) <= width)
+        QFontMetricsF(font, &device).horizontalAdvance(text) <= width)
         return 1;
     return int(BreakText(font, &device, width, text.left(mostLettersDrawn), 0).size());
 }

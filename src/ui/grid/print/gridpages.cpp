@@ -38,7 +38,7 @@ QPalette PaperPalette() {
 constexpr size_t mostRowsJudged = 500;
 /// Measuring reads every row before the first page is painted. In longer lists, the texts of a row
 /// are cut as on the screen.
-constexpr size_t mostRowsMeasured = 10'000;
+constexpr size_t mostRowsMeasured = 100'000;
 constexpr int cellMargin = 4;
 
 }  // namespace

@@ -1,9 +1,12 @@
 #include "ui/grid/rows/gridmodel.h"
 
+#include "ui/grid/celltext.h"
 #include "ui/grid/gridparts.h"
 #include "util/values/value.h"
 
 #include <algorithm>
+
+using namespace Qt::StringLiterals;
 
 GridModel::GridModel(GridParts& parts) : m_parts(parts) {}
 
@@ -149,9 +152,13 @@ int GridModel::columnCount(const QModelIndex& parent) const {
 }
 
 QVariant GridModel::data(const QModelIndex& index, int role) const {
+    const GridColumn& column = m_parts.columns[index.column()];
+    // A screen reader would say "-1".
+    if (role == Qt::AccessibleTextRole && column.Items().GetPresentation() == ValueItems::CheckBox)
+        return IsTicked(Value(index.row(), GridColumns::FieldOf(column))) ? u"Да"_s : u"Нет"_s;
     if (role != Qt::DisplayRole && role != Qt::EditRole)
         return {};
-    return m_parts.painter.Text(m_parts.columns[index.column()], index.row());
+    return m_parts.painter.Text(column, index.row());
 }
 
 QVariant GridModel::headerData(int section, Qt::Orientation orientation, int role) const {
