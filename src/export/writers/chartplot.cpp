@@ -79,7 +79,8 @@ public:
             m_depth = {depth, -depth * 0.7};
             m_front.adjust(0, -m_depth.y(), -m_depth.x(), 0);
         }
-        if (!chart.names.isEmpty() && m_front.width() >= 1)
+        // With more records than pixels, a bar stands for several of them.
+        if (!chart.names.isEmpty() && m_count <= m_front.width())
             MakeRoomForNames();
         m_front = m_front.toRect();
     }
@@ -89,7 +90,7 @@ public:
             return;
         PaintGrid();
         PaintLabels();
-        if (!m_chart.names.isEmpty())
+        if (m_nameRoom > 0)
             PaintNames();
         if (m_count > 0 && m_chart.kind == Kind::Bars) {
             PaintBars();

@@ -3,6 +3,7 @@
 #include "ui/grid/cells/drawtext.h"
 #include "ui/grid/frame/gridheader.h"
 #include "ui/grid/gridparts.h"
+#include "ui/looks/fonts.h"
 #include "ui/looks/twips.h"
 #include "util/text/lists.h"
 #include "util/values/adotype.h"
@@ -23,6 +24,12 @@ QFont OnPaper(QFont font) {
     if (font.pointSizeF() > 0)
         font.setPixelSize(int(std::lround(font.pointSizeF() * screenDots / 72)));
     return font;
+}
+
+/// Returns the height that a part of the grid has with the usual system font. Tables are enlarged
+/// with a larger one, but their pages stay the same.
+int UsualHeight(int height) {
+    return int(std::lround(height / TextScale()));
 }
 
 /// Printed pages are white, whatever the colours of the screen are.
@@ -49,13 +56,15 @@ GridPages::GridPages(GridParts& parts, const GridPrint& print, QPrinter& printer
       m_printer(printer),
       m_font(OnPaper(parts.grid.font())),
       m_scale(printer.logicalDpiX() / screenDots) {
+    m_font.setPixelSize(int(std::lround(m_font.pixelSize() / TextScale())));
     m_size = (QSizeF(printer.pageRect(QPrinter::DevicePixel).size()) / m_scale).toSize();
     m_edge = QFontMetrics(OnPaper(print.headerFont)).height() + 8;
-    m_heading =
-        parts.settings.columnHeaders ? parts.view.horizontalHeader()->sizeHint().height() : 0;
+    m_heading = parts.settings.columnHeaders
+                    ? UsualHeight(parts.view.horizontalHeader()->sizeHint().height())
+                    : 0;
     // The totals belong to all rows, so they are not printed when only the marked rows are.
     const bool hasTotals = parts.settings.columnFooters && !print.markedOnly;
-    m_totalsHeight = hasTotals ? parts.frame.FooterHeight() : 0;
+    m_totalsHeight = hasTotals ? UsualHeight(parts.frame.FooterHeight()) : 0;
     FindRows();
     PartColumns();
     PartRows();
@@ -168,9 +177,9 @@ CellPainter::Row GridPages::RowAt(size_t index, bool isFirst) const {
 
 int GridPages::HeightOf(size_t index, bool isFirst) const {
     if (m_rows.size() > mostRowsMeasured)
-        return m_parts.view.LineHeight();
+        return UsualHeight(m_parts.view.LineHeight());
     const CellPainter::Row row = RowAt(index, isFirst);
-    int height = m_parts.view.LineHeight();
+    int height = UsualHeight(m_parts.view.LineHeight());
     for (const Columns& columns : m_columns) {
         for (const auto& [column, width] : columns)
             height = std::max(
