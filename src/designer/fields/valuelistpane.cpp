@@ -1,6 +1,7 @@
 #include "designer/fields/valuelistpane.h"
 
 #include "db/rows/choicelists.h"
+#include "db/tables/fields.h"
 #include "designer/fields/formulaprompt.h"
 #include "ui/boxes/inputbox.h"
 #include "ui/controls/find.h"

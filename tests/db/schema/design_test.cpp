@@ -384,9 +384,9 @@ TEST_F(Design, OnlyAnAdministratorWhoIsAloneChangesTheStructure) {
         host.rowIsRefused = false;
         Connection other;
         other.Open(path);
-        db.StoreOwnSetting(u"Concurrent"_s, u"3 2"_s);
+        other.Users().SetUser(u"Пётр"_s);
         EXPECT_TRUE(Refusal(change).contains(u"монопольный"));
-        EXPECT_TRUE(Refusal(change).contains(u"Пётр, Анна"));
+        EXPECT_TRUE(Refusal(change).contains(u"Пётр на этом компьютере"));
     }
 }
 
