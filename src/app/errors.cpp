@@ -106,7 +106,9 @@ void ShowErrorMessage(const QString& place, const std::exception& exception,
             Messages::Installed().ShowMessage(
                 error.description + u"\n\nПовторите действие через несколько секунд."_s,
                 Messages::Icon::Warning);
-        else if (error.kind == DbError::Kind::Stopped || dynamic_cast<const FileError*>(&exception))
+        else if (error.kind == DbError::Kind::Stopped ||
+                 error.kind == DbError::Kind::Disconnected ||
+                 dynamic_cast<const FileError*>(&exception))
             // Not a fault of the program, so the user is not asked to report it.
             Messages::Installed().ShowMessage(error.description, Messages::Icon::Warning);
         else

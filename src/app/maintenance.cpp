@@ -24,7 +24,7 @@ namespace {
 bool IsCompactionDue() {
     CDb& db = CDb::Instance();
     // It could not note the day, and would be compacted at every exit.
-    if (db.IsReadOnlyReplica())
+    if (db.IsReadOnly())
         return false;
     if ((!db.HasFixedStructure() && DeleteTempTables()) || db.CompactNeeded())
         return true;

@@ -13,12 +13,12 @@ struct KindRow {
 
 // In the order of `DbError::Kind`. Callers and error messages use these numbers.
 constexpr KindRow kinds[] = {
-    {"noTable", 0x80040E37},   {"noField", 0x80040E10},    {"syntax", 0x80040E14},
-    {"duplicate", 0x80004005}, {"locked", 0x80004005},     {"tooComplex", 0x80004005},
-    {"mismatch", 0x80040E07},  {"tooLong", 0x80040E07},    {"required", 0x80040E2F},
-    {"readOnly", 0x80040E09},  {"reentrance", 0x80040E53}, {"rowGone", 0x80040E23},
-    {"fileInUse", 70},         {"denied", 0x80040E09},     {"stopped", 0x80004005},
-    {"damaged", 0x80004005},   {"other", 0x80004005},
+    {"noTable", 0x80040E37},   {"noField", 0x80040E10},      {"syntax", 0x80040E14},
+    {"duplicate", 0x80004005}, {"locked", 0x80004005},       {"tooComplex", 0x80004005},
+    {"mismatch", 0x80040E07},  {"tooLong", 0x80040E07},      {"required", 0x80040E2F},
+    {"readOnly", 0x80040E09},  {"reentrance", 0x80040E53},   {"rowGone", 0x80040E23},
+    {"fileInUse", 70},         {"denied", 0x80040E09},       {"stopped", 0x80004005},
+    {"damaged", 0x80004005},   {"disconnected", 0x80004005}, {"other", 0x80004005},
 };
 static_assert(std::size(kinds) == size_t(DbError::Kind::Other) + 1);
 

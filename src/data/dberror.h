@@ -25,6 +25,7 @@ public:
         Denied,
         Stopped,
         Damaged,
+        Disconnected,  ///< The server can't be reached.
         Other,
     };
 

@@ -48,7 +48,7 @@ bool CDb::HasFixedStructure() {
     return IsReplicated() && ReplicaType() != ReplicaType::Master;
 }
 
-bool CDb::IsReadOnlyReplica() {
+bool CDb::IsReadOnly() {
     return ReadMembership().readOnly;
 }
 

@@ -76,7 +76,9 @@ public:
     bool IsReplicated();
     /// Returns whether it is a full or partial replica, which gets its structure from the master.
     bool HasFixedStructure();
-    bool IsReadOnlyReplica();
+    /// Returns whether the database can only be read: a replica that was made for that, or one on a
+    /// server where the login lacks rights.
+    bool IsReadOnly();
 
     /// Drops everything that was cached from the database, after work that went past this class.
     void ForgetCachedValues() { m_session.reset(); }

@@ -66,7 +66,7 @@ void CDb::CloseConnection(bool clearStatus) {
     if (m_isEntered) {
         Step([&] { screen.CloseTables(); });
         RecordSignOut(UserID());
-        if (!IsReadOnlyReplica())
+        if (!IsReadOnly())
             CleanSettings();
         LeaveDatabase();
     }

@@ -7,6 +7,7 @@
 #include "db/opening/knowndatabases.h"
 #include "db/opening/olddatabase.h"
 #include "db/opening/serveropening.h"
+#include "db/opening/serverrights.h"
 #include "db/openingscreen.h"
 #include "db/settings/knownsettings.h"
 #include "db/tables/tables.h"
@@ -86,7 +87,7 @@ void RequireAdministrator() {
 }
 
 std::optional<CDb::User> SignIn(const std::optional<CDb::User>& known) {
-    if (!CDb::Instance().IsReadOnlyReplica())
+    if (!CDb::Instance().IsReadOnly())
         RequireAdministrator();
     std::optional<CDb::User> user = known ? FindSameUser(*known) : std::nullopt;
     if (!user)
@@ -168,6 +169,8 @@ void CDb::OpenOnServer(const Opening& opening, int& step) {
     const ServerOpening result = ConnectToServer(m_con, opening.path);
     if (result == ServerOpening::Cancelled)
         return Host::Installed().ExitApp(false);
+    ForgetOtherDatabase();
+    m_membership = Membership{.readOnly = !CheckRightToWrite(m_con)};
     // A password that one database has accepted is no key to another.
     CheckAndSignIn(result == ServerOpening::Opened ? opening.user : std::nullopt, step);
 }
@@ -197,7 +200,7 @@ void CDb::CheckAndSignIn(const std::optional<User>& knownUser, int& step) {
     if (UpgradeDbStructure())
         RefreshDictionary();
     step = 10;
-    if (!HasFixedStructure() && !TableExists(u"qdfMain"_s))
+    if (!HasFixedStructure() && !IsReadOnly() && !TableExists(u"qdfMain"_s))
         ReCreateView(u"qdfMain"_s, u"tblMain"_s);
 
     step = 11;

@@ -52,16 +52,19 @@ QString ServerConnection::Confirm() {
     for (QString* field : {&server, &database, &login, &password, &connectionString})
         *field = field->trimmed();
 
+    // Without a keyring the password is typed at each start. The first time is enough to say so.
+    const bool isKnownLogin =
+        RegSettingExists(u"MsSqlLogin"_s) && GetRegSetting(u"MsSqlLogin"_s) == login;
     SaveRegSetting(u"MsSqlServer"_s, server);
     SaveRegSetting(u"MsSqlDb"_s, database);
     SaveRegSetting(u"MsSqlLogin"_s, login);
     SaveRegSetting(u"MsSqlConnectionString"_s, connectionString);
-    KeepServerPassword(password);
+    KeepServerPassword(password, !isKnownLogin);
     return WithCatalog(connectionString, database);
 }
 
-void KeepServerPassword(const QString& password) {
-    if (!Secrets::Installed().Write(passwordName, password) && !password.isEmpty())
+void KeepServerPassword(const QString& password, bool warns) {
+    if (!Secrets::Installed().Write(passwordName, password) && !password.isEmpty() && warns)
         Messages::Installed().ShowMessage(
             u"Не удалось сохранить пароль в хранилище паролей системы. При следующем запуске "
             u"программы его придётся ввести снова."_s,

@@ -32,5 +32,5 @@ struct ServerConnection {
     QString Confirm();
 };
 
-/// Puts the server's password into the keyring, and warns the user when that fails.
-void KeepServerPassword(const QString& password);
+/// Puts the server's password into the keyring. With `warns` the user is told when that fails.
+void KeepServerPassword(const QString& password, bool warns = true);

@@ -2,6 +2,7 @@
 
 #include "db/cdb.h"
 #include "db/opening/serverconnection.h"
+#include "db/opening/serverrights.h"
 #include "db/openingscreen.h"
 #include "sql/server/connectionstring.h"
 #include "sql/server/sqlservertexts.h"
@@ -32,6 +33,12 @@ ServerAccess AccessTo(const QString& database) {
     return access;
 }
 
+/// An empty password that is only a guess would count as a failed attempt, and servers lock a login
+/// after a few of these.
+bool IsWorthTrying(const ServerAccess& access) {
+    return !access.password.isEmpty() || (accepted && accepted->password.isEmpty());
+}
+
 /// Shows the reason when it fails.
 bool TryAccess(Connection& connection, const ServerAccess& access) {
     try {
@@ -39,9 +46,11 @@ bool TryAccess(Connection& connection, const ServerAccess& access) {
         if (CatalogOf(access.connectionString).isEmpty())
             throw DbError(DbError::Kind::Other, u"Не указано имя базы данных на сервере."_s);
         connection.OpenServer(access.connectionString, access.password, CurrentServerTexts());
+        RequireRightToRead(connection);
         accepted = access;
         return true;
     } catch (const DbError& error) {
+        connection.Close();
         Messages::Installed().ShowMessage(error.Text(), Messages::Icon::Critical,
                                           u"Соединение с Microsoft SQL Server"_s);
         return false;
@@ -55,7 +64,8 @@ bool UsesServer() {
 }
 
 ServerOpening ConnectToServer(Connection& connection, const QString& database) {
-    if (TryAccess(connection, AccessTo(database)))
+    if (const ServerAccess known = AccessTo(database);
+        IsWorthTrying(known) && TryAccess(connection, known))
         return ServerOpening::Opened;
     while (const std::optional<ServerAccess> access =
                OpeningScreen::Installed().AskServerAccess()) {

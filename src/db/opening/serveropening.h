@@ -15,7 +15,8 @@ enum class ServerOpening {
     Cancelled,
 };
 /// Connects to the database that this machine's settings name, or to `database` on the server that
-/// was used last. After each failure it shows the reason and then the connection dialog.
+/// was used last. Without a known password it shows the connection dialog at once, and after each
+/// failure the reason and then the dialog.
 ServerOpening ConnectToServer(Connection& connection, const QString& database);
 /// Connects to a database of the server that was used last, and asks nothing. Throws on failure.
 void OpenServerDatabase(Connection& connection, const QString& database);

@@ -42,7 +42,7 @@ QString ReplicaTypeText() {
                                     u"Частичная реплика"_s};
     CDb& db = CDb::Instance();
     const QString& name = names[int(db.ReplicaType())];
-    return db.IsReadOnlyReplica() ? name + u" (только чтение)"_s : name;
+    return db.IsReadOnly() ? name + u" (только чтение)"_s : name;
 }
 
 bool MayReplicate() {

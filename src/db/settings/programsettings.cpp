@@ -91,11 +91,11 @@ bool CanWriteTo(const QString& folder) {
 
 void CheckFolder(const QString& key, const QString& text) {
     const auto refuse = [&](const QString& reason) { throw RefusedSetting{key, reason.arg(text)}; };
-    const bool isRemote = key == u"BackupFolder" && IsOnRemoteServer();
-    if (!IsAbsolutePath(text) && !(isRemote && text.isEmpty()))
+    const bool isOnServer = key == u"BackupFolder" && CDb::Instance().Con().IsOnServer();
+    if (!IsAbsolutePath(text) && !(isOnServer && text.isEmpty()))
         refuse(u"Укажите полный путь к папке \"%1\"."_s);
     // The server writes the backups under its own account, and alone knows where it may.
-    if (key == u"BackupFolder" && CDb::Instance().Con().IsOnServer())
+    if (isOnServer)
         return;
     const QFileInfo folder(QDir::cleanPath(FromStoredPath(text)));
     if (!folder.isDir()) {

@@ -33,8 +33,8 @@ bool IsLayoutSetting(const QString& name) {
 }
 
 void RequireRightToWrite(CDb& db, const QStringList& names) {
-    if (db.IsReadOnlyReplica())
-        throw DbError::ReadOnly(u"Настройки этой реплики изменить нельзя."_s);
+    if (db.IsReadOnly())
+        throw DbError::ReadOnly(u"Настройки этой базы данных изменить нельзя."_s);
     if (!IsAdministrator() && std::ranges::any_of(names, IsForAdministrators))
         throw DbError::ChangeDenied();
 }

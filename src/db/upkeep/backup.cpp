@@ -204,7 +204,8 @@ bool DoBackup(const BackupOptions& options) {
     const QString made = CDb::Instance().Con().IsOnServer()
                              ? BackUpOnServer(database, target, options.showDialog)
                              : BackUpFile(database, target, options);
-    if (!made.isEmpty() && !IsOnRemoteServer())
+    // A bare name lies in the server's own folder.
+    if (IsAbsolutePath(made) && !IsOnRemoteServer())
         DeleteOldBackups(made, options.maxFiles ? *options.maxFiles : MaxFilesSetting());
     Messages::Installed().ShowStatus(u"Готово"_s);
     return !made.isEmpty();

@@ -19,11 +19,15 @@ bool IsOn(const QString& setting) {
     return TextToBoolean(CDb::Instance().GetDbSetting(setting));
 }
 
-/// Always true where nobody signs in.
+/// Always true for a file where nobody signs in. On a server one backup a day is enough for all
+/// workstations, and only administrators can be expected to have the right to make it.
 bool IsBackupDue() {
     CDb& db = CDb::Instance();
-    return !db.Multiuser() ||
-           (SeesEverything() && TextToDate(db.ReadOwnSetting(lastBackup)) < Values::Today());
+    const bool isOnServer = db.Con().IsOnServer();
+    if (!db.Multiuser() && !isOnServer)
+        return true;
+    return (isOnServer ? IsAdministrator() : SeesEverything()) &&
+           TextToDate(db.ReadOwnSetting(lastBackup)) < Values::Today();
 }
 
 /// Notes in the database, open or not, that today's backup is made.

@@ -6,7 +6,8 @@
 
 // The backup that is made unasked when people leave a database: at the end of the program, or when
 // they open another one. Where users sign in, it is made once a day for all of them. A copy holds
-// every record, so it is left to those from whom no rule hides anything.
+// every record, so it is left to those from whom no rule hides anything, and on a server to
+// administrators.
 
 struct DueBackup {
     BackupOptions options;

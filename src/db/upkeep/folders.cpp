@@ -24,7 +24,8 @@ QString StoredFolder(const QString& setting) {
 }  // namespace
 
 QString GetDefaultFolder(const QString& setting) {
-    if (setting == u"BackupFolder" && IsOnRemoteServer())
+    // The server knows its own folder, and may write to few others.
+    if (setting == u"BackupFolder" && CDb::Instance().Con().IsOnServer())
         return {};
     static const QHash<QString, QString> names{{u"BackupFolder"_s, u"Backups"_s},
                                                {u"DocumentsFolder"_s, u"Документы"_s},
@@ -51,8 +52,10 @@ QString GetBackupFileName() {
     // The default formula gives the day alone, and databases often share a folder. The limit leaves
     // room for the day within the longest name that a disk allows.
     constexpr int longestStart = 80;
-    if (formula.Text() == DefaultOfSetting(setting) && !db.Con().IsOnServer())
-        name = QFileInfo(db.DbName()).completeBaseName().left(longestStart) + u' ' + name;
+    const QString database = db.Con().IsOnServer() ? CleanFileName(db.DbName())
+                                                   : QFileInfo(db.DbName()).completeBaseName();
+    if (formula.Text() == DefaultOfSetting(setting))
+        name = database.left(longestStart) + u' ' + name;
     return IsOnRemoteServer() ? GetBackupFolder() + name : CombinePath(GetBackupFolder(), name);
 }
 

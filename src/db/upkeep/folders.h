@@ -11,8 +11,8 @@
 /// "TemplatesFolder" is missing.
 QString GetDefaultFolder(const QString& setting);
 
-/// For a server on another machine it is a folder there, written as it was stored. An empty text
-/// stands for that server's own backup folder.
+/// For a server on another machine it is a folder there, written as it was stored. For every server
+/// an empty text stands for its own backup folder.
 QString GetBackupFolder();
 /// Returns the path of the next backup, computed by a formula in the open database's settings, or
 /// an empty text when the formula gives none. Without such a setting it tells the database and the

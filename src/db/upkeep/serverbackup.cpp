@@ -2,6 +2,7 @@
 
 #include "db/cdb.h"
 #include "db/choices.h"
+#include "db/currenterror.h"
 #include "db/host.h"
 #include "db/opening/serveropening.h"
 #include "db/upkeep/folders.h"
@@ -11,7 +12,7 @@
 #include "util/messages.h"
 #include "util/text/trim.h"
 
-#include <QFileInfo>
+#include <QDir>
 
 #include <functional>
 
@@ -34,23 +35,30 @@ QString WithAskedName(const QString& path) {
     return name.isEmpty() ? QString() : folder + name;
 }
 
-/// Shows a box when the folder is known to be missing.
-bool MayExist(const QString& folder) {
-    if (folder.isEmpty() || IsOnRemoteServer() || QFileInfo(folder).isDir())
-        return true;
-    QString text = u"Путь \"%1\" для создания резервной копии БД не найден!"_s.arg(folder);
-    if (IsDrivePath(folder))
-        text += u"\nДиск \"%1\" не существует!"_s.arg(folder.first(3));
-    Messages::Installed().ShowMessage(text, Messages::Icon::Warning, u"Резервное копирование"_s);
-    return false;
+/// Creates a missing folder if it is on this machine. When that fails, the server says why it can't
+/// write there.
+void MakeFolder(const QString& folder) {
+    if (!folder.isEmpty() && !IsOnRemoteServer())
+        QDir().mkdir(folder);
+}
+
+/// A user who is going home gets no box about a backup that he did not ask for.
+void TellRefusal(bool isWanted) {
+    Messages& messages = Messages::Installed();
+    const QString text = u"Сервер не сделал резервную копию."_s;
+    if (isWanted)
+        messages.ShowMessage(text + u"\n\n"_s + CurrentError::Last().description,
+                             Messages::Icon::Warning, u"Резервное копирование БД"_s);
+    else
+        messages.ShowStatus(text, 2);
 }
 
 QString ChooseServerBackup() {
     const QString title = u"Восстановление резервной копии БД из файла"_s;
     const QString folder = GetBackupFolder();
     Host& host = Host::Installed();
-    // A file dialog shows only this machine's files.
-    if (IsOnRemoteServer())
+    // A file dialog shows only this machine's files, and not the server's own folder.
+    if (folder.isEmpty() || IsOnRemoteServer())
         return host
             .AskText({.title = title,
                       .prompt = u"Введите путь к файлу резервной копии на сервере, где "
@@ -113,12 +121,9 @@ QString BackUpOnServer(const QString& database, const QString& target, bool askN
     Messages& messages = Messages::Installed();
     const double seconds = askName ? 1.5 : 0;
     messages.ShowStatus(u"Резервное копирование..."_s, seconds);
-    if (!MayExist(FolderOf(file)))
-        return {};
-    try {
-        CDb::Instance().Con().ExecuteAsWritten(BackupDatabaseSql(database, file));
-    } catch (const DbError& error) {
-        messages.ShowErrorMessage(u"DoBackup"_s, error);
+    MakeFolder(FolderOf(file));
+    if (!Step([&] { CDb::Instance().Con().ExecuteAsWritten(BackupDatabaseSql(database, file)); })) {
+        TellRefusal(askName);
         return {};
     }
     if (askName)

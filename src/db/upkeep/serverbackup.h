@@ -7,7 +7,7 @@
 
 /// Has the server write a backup to `target`, with ".bak" in the place of ".mdb". With `askName`
 /// the user may change the file's name. Returns the path that was written, or an empty text after
-/// Cancel or a failure, which is reported.
+/// Cancel or a failure, which is shown in a box, or without `askName` in the status bar.
 QString BackUpOnServer(const QString& database, const QString& target, bool askName);
 
 /// Asks for a backup and restores it as the database that is named like the file. It offers to open

@@ -35,7 +35,7 @@ void Take(const UpgradeStep& step) {
 }  // namespace
 
 bool UpgradeDbStructure() {
-    if (CDb::Instance().HasFixedStructure())
+    if (CDb::Instance().HasFixedStructure() || CDb::Instance().IsReadOnly())
         return false;
     QString place = u"UpgradeDbStructure"_s;
     bool upgraded = false;

@@ -85,7 +85,7 @@ bool CheckAppVersion(const QString& running) {
     CDb& db = CDb::Instance();
     return Guarded(true, [&] {
         const QString stored = db.ReadOwnSetting(u"AppVersion"_s);
-        if (Version(stored) < Version(running) && !db.IsReadOnlyReplica())
+        if (Version(stored) < Version(running) && !db.IsReadOnly())
             Step([&] { db.StoreOwnSetting(u"AppVersion"_s, running); });
         if (Version(stored) <= Version(running))
             return true;

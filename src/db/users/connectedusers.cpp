@@ -33,7 +33,7 @@ void CDb::ForgetLostUsers() {
 
 /// In one transaction, since others come and go.
 void CDb::ChangeConnectedUsers(const std::function<void(QStringList&)>& change) {
-    if (IsReadOnlyReplica())
+    if (IsReadOnly())
         return;
     Step([&] {
         Transaction transaction(m_con);

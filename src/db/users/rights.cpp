@@ -219,8 +219,9 @@ QString VisibleHistory(const QString& table) {
 // Changing.
 
 DbError RefusalOr(const DbError& byRights) {
-    if (CDb::Instance().IsReadOnlyReplica())
-        return {DbError::Kind::Denied, byRights.Text() + u": эта реплика только для чтения"_s};
+    if (CDb::Instance().IsReadOnly())
+        return {DbError::Kind::Denied,
+                byRights.Text() + u": эта база данных открыта только для чтения"_s};
     return byRights;
 }
 
@@ -342,7 +343,7 @@ bool MayAdd(const QString& table) {
 }
 
 bool MayChange(const QString& table) {
-    if (table.isEmpty() || IsGuest() || CDb::Instance().IsReadOnlyReplica())
+    if (table.isEmpty() || IsGuest() || CDb::Instance().IsReadOnly())
         return false;
     return IsAdministrator() || AskOr(false, [&] {
                const QString baseTable = GetBaseTable(table);

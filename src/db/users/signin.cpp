@@ -54,7 +54,7 @@ std::optional<StoredAccount> FindAccount(int userId) {
 /// where it would undo a changed password or role.
 void NoteInAccount(int userId, const QString& field, const QString& literal) {
     CDb& db = CDb::Instance();
-    if (db.IsReadOnlyReplica() || !FieldExistsInTable(u"tblUsers"_s, field))
+    if (db.IsReadOnly() || !FieldExistsInTable(u"tblUsers"_s, field))
         return;
     Step([&] {
         const UnmarkedWrites unmarked(db.Con());

@@ -58,9 +58,10 @@ TEST(ServerConnection, KeepsWhatWasConfirmedAndNoPasswordInTheClear) {
     }
 }
 
-TEST(ServerConnection, WarnsWhenThereIsNoKeyringForThePassword) {
+TEST(ServerConnection, WarnsOnceThatThereIsNoKeyringForThePassword) {
     MessageLog told;
-    ServerConnection{.server = u"srv"_s, .password = u"secret"_s}.Confirm();
+    for (int start = 0; start < 2; ++start)
+        ServerConnection{.server = u"srv"_s, .login = u"u"_s, .password = u"secret"_s}.Confirm();
     EXPECT_EQ(told.boxes.size(), 1);
     EXPECT_EQ(ServerConnection::Load().password, QString());
 }

@@ -1,19 +1,23 @@
 #include "db/opening/serveropening.h"
 
+#include "db/currenterror.h"
 #include "db/messagelog.h"
 #include "db/opening/knowndatabases.h"
 #include "db/openingscreen.h"
 #include "db/practice.h"
 #include "db/upkeep/backup.h"
 #include "db/upkeep/compaction.h"
+#include "db/upkeep/dailybackup.h"
 #include "db/upkeep/newdatabase.h"
 #include "db/upkeep/sequentialkeys.h"
 #include "db/users/multiuser.h"
+#include "db/users/rights.h"
 #include "db/users/signin.h"
 #include "postgres/postgresdatabase.h"
 #include "postgres/postgrestexts.h"
 #include "util/files/paths.h"
 #include "util/machine/regstore.h"
+#include "util/values/clock.h"
 
 #include <QSysInfo>
 
@@ -98,13 +102,15 @@ struct ServerPractice : testing::Test {
     }
 
     ServerAccess Access() const { return {server.ConnectionString(), server.Password()}; }
-    /// The stored settings fail for want of the password, which the user then types.
-    void Open() {
-        dialogs.accesses = {Access()};
+    void Open(const ServerAccess& typed) {
+        dialogs.accesses = {typed};
         db.ConnectToDb({});
-        ASSERT_TRUE(db.Con().IsOnServer()) << Told().join(u'\n').toStdString();
-        const QStringList told = Told();
-        ASSERT_EQ(told.size(), 1) << told.join(u'\n').toStdString();
+    }
+    /// Without a keyring the user types the password. Nobody tries an empty one first.
+    void Open() {
+        Open(Access());
+        ASSERT_TRUE(db.Con().IsOnServer());
+        ASSERT_EQ(Told(), QStringList());
     }
     /// Since it was asked last.
     QStringList Told() {
@@ -143,7 +149,7 @@ TEST_F(ServerPractice, TellsEachReasonAndAsksUntilTheUserGivesUp) {
                         {WithOtherCatalog(server.ConnectionString(), {}), server.Password()}};
     db.ConnectToDb({});
     const QStringList told = Told();
-    EXPECT_EQ(told.size(), 3);
+    EXPECT_EQ(told.size(), 2);
     EXPECT_FALSE(told.join(u' ').contains(u"не тот"));
     EXPECT_FALSE(db.IsOpen());
     EXPECT_EQ(program.exits, 1);
@@ -177,6 +183,36 @@ TEST_F(ServerPractice, SignsInChangesTheUserAndSignsOut) {
     EXPECT_EQ(db.ConcurrentUsers(), std::vector<int>());
 }
 
+TEST_F(ServerPractice, NamesTheRightsThatALoginLacksAndLetsHimLook) {
+    Connection administrator;
+    server.Open(administrator);
+    const auto run = [&](const QString& sql) { administrator.ExecuteAsWritten(sql); };
+    run(u"CREATE ROLE anna LOGIN PASSWORD 'x'"_s);
+    const ServerAccess anna = {
+        server.ConnectionString().replace(PostgresDatabase::User(), u"anna"_s), u"x"_s};
+    Open(anna);
+    EXPECT_FALSE(db.IsOpen());
+    EXPECT_TRUE(Told().value(0).contains(u"db_datareader"));
+
+    run(u"GRANT SELECT ON ALL TABLES IN SCHEMA public TO anna"_s);
+    Open(anna);
+    const QString told = Told().join(u'|');
+    EXPECT_TRUE(told.contains(u"\"anna\"") && told.contains(u"db_datawriter"))
+        << told.toStdString();
+    EXPECT_FALSE(told.contains(u"VIEW DEFINITION") || told.contains(u'|')) << told.toStdString();
+    EXPECT_EQ(Value(u"SELECT Name FROM qdfMain WHERE ID = 5"_s), u"Иванова");
+    EXPECT_FALSE(MayChange(u"qdfMain"_s));
+    db.ConnectToDb({.path = db.DbName()});
+    EXPECT_EQ(Told(), QStringList());
+
+    // The server gives Null as the text of a view to those who may not see it.
+    run(u"GRANT ALL ON ALL TABLES IN SCHEMA public TO anna"_s);
+    run(u"COMMENT ON VIEW \"qdfMain\" IS NULL"_s);
+    db.ConnectToDb({.path = db.DbName()});
+    EXPECT_TRUE(Told().value(0).contains(u"VIEW DEFINITION"));
+    EXPECT_FALSE(MayChange(u"qdfMain"_s));
+}
+
 TEST_F(ServerPractice, AsksWhoItIsAgainWhenTheConnectionWasCorrected) {
     Open();
     db.StoreOwnSetting(u"Multiuser"_s, u"1"_s);
@@ -200,8 +236,6 @@ TEST_F(ServerPractice, ForgetsListedUsersOnlyWhenNobodyIsConnected) {
 
 TEST_F(ServerPractice, IsCopiedWholeIntoANewFile) {
     Open();
-    // This server does not know the statement that backs up a database that is left.
-    db.StoreSetting(u"DoBackup"_s, u"0"_s);
     messages.answer = true;
     const QString path = folder.filePath(u"Копия.mdb"_s);
     ASSERT_TRUE(CreateAccessDb({.path = path}));
@@ -259,18 +293,36 @@ TEST_F(ServerPractice, RenumbersKeysWithTheirLinksOrChangesNothing) {
 
 TEST_F(ServerPractice, SendsTheBackupFolderOfARemoteServerAsItWasStored) {
     Open();
+    const QString& sent = CurrentError::Last().sql;
     db.StoreSetting(u"BackupFileFormula"_s, u"'Копия.MDB'"_s);
     EXPECT_FALSE(DoBackup({.showDialog = true}));
     EXPECT_EQ(program.proposed, u"Копия.bak");
     EXPECT_EQ(Told(), QStringList());
 
-    EXPECT_FALSE(DoBackup());
-    EXPECT_TRUE(messages.failedSql.contains(u"DISK = N'Копия.bak'"));
     db.StoreSetting(u"BackupFolder"_s, u"D:\\Копии"_s);
     program.typed = u"Своя.bak"_s;
     EXPECT_FALSE(DoBackup({.showDialog = true}));
-    EXPECT_TRUE(messages.failedSql.contains(u"DISK = N'D:\\Копии\\Своя.bak'"));
+    EXPECT_TRUE(sent.contains(u"DISK = N'D:\\Копии\\Своя.bak'"));
+    EXPECT_EQ(Told().size(), 1);
     EXPECT_FALSE(messages.statuses.contains(u"Резервная копия создана"));
+}
+
+TEST_F(ServerPractice, IsBackedUpByAnAdministratorWhomNoRefusalKeeps) {
+    Open();
+    const std::optional<DueBackup> due = PlanBackup();
+    ASSERT_TRUE(due);
+    CurrentError::Last().Clear();
+    MakeDueBackup(*due);
+    // A bare name lies in the server's own folder, which other databases share.
+    EXPECT_TRUE(CurrentError::Last().sql.contains(u"DISK = N'%1 "_s.arg(server.Name())));
+    EXPECT_EQ(Told(), QStringList());
+    EXPECT_TRUE(messages.statuses.contains(u"Сервер не сделал резервную копию."));
+
+    db.SetUser({2, u"Анна"_s});
+    EXPECT_FALSE(PlanBackup());
+    db.SetNoUser();
+    db.StoreOwnSetting(u"LastBackup"_s, Values::Today().toString(u"yyyy-MM-dd"_s));
+    EXPECT_FALSE(PlanBackup());
 }
 
 TEST_F(ServerPractice, LeavesTheOpenDatabaseToRestoreItAndComesBack) {

@@ -226,7 +226,7 @@ TEST_F(Replicas, AReadOnlyOneOpensQuietlyRefusesEditsAndReceives) {
     EXPECT_FALSE(MayChange(u"qdfMain"_s));
     EXPECT_FALSE(db.DeleteAllRecords(u"tblMain"_s).succeeded);
     EXPECT_EQ(CurrentError::Last().description,
-              u"Удаление запрещено: эта реплика только для чтения");
+              u"Удаление запрещено: эта база данных открыта только для чтения");
     EXPECT_FALSE(db.UpdateDbSetting(u"1.KeepPoz"_s, u"1"_s));
     EXPECT_EQ(messages.boxes, QStringList());
     EXPECT_TRUE(ExchangeChanges(path, Direction::Receive));

@@ -65,14 +65,14 @@ DbError LoginError(const OdbcFailure& failure, const ServerLogin& login, const S
         reason =
             u"Сервер '%1' отказал во входе. Проверьте имя пользователя, пароль и название базы "
             u"данных."_s.arg(login.server);
-    return {Kind::Other, WithMessages(reason, failure)};
+    return {Kind::Disconnected, WithMessages(reason, failure)};
 }
 
 DbError StatementError(const OdbcFailure& failure, const ServerTexts& texts) {
     if (failure.isStopped)
         return DbError::Stopped();
     if (failure.isConnectionLost)
-        return {Kind::Other, WithMessages(u"Связь с сервером потеряна."_s, failure)};
+        return {Kind::Disconnected, WithMessages(u"Связь с сервером потеряна."_s, failure)};
     Kind kind = Kind::Other;
     for (const OdbcFailure::Record& record : failure.records) {
         if (kind == Kind::Other)

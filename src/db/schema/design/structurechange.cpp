@@ -48,7 +48,7 @@ void RequireRightToChangeStructure() {
     if (!IsAdministrator())
         throw DesignError({.text = u"Изменять структуру базы данных может только администратор."_s,
                            .title = changeTitle});
-    if (CDb::Instance().IsReadOnlyReplica())
+    if (CDb::Instance().IsReadOnly())
         RequireOwnStructure();
     if (!IsAloneInDatabase())
         throw DesignError({.text = ExclusiveUseRefusal(u"изменения структуры БД"_s),

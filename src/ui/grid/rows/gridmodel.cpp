@@ -71,7 +71,7 @@ QVariant GridModel::Value(int line, int field) const {
         // A row that can't be read is painted empty. A lock is temporary, but a damaged file has to
         // be reported, and so has a query that the user did not wait for.
         if (error.kind() == DbError::Kind::Damaged || error.kind() == DbError::Kind::Stopped ||
-            error.kind() == DbError::Kind::Other)
+            error.kind() == DbError::Kind::Disconnected || error.kind() == DbError::Kind::Other)
             m_parts.TellUnreadable(error);
         return Values::Empty();
     }
