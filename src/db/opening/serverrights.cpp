@@ -65,9 +65,9 @@ void RequireRightToRead(Connection& connection) {
 bool CheckRightToWrite(Connection& connection) {
     QStringList missing;
     if (!MayRun(connection, u"DELETE FROM tblSettings WHERE 0 = 1"_s))
-        missing += u"роль db_datawriter, чтобы сохранять записи"_s;
+        missing += u"роль db_datawriter, чтобы изменять записи"_s;
     if (!SeesViewTexts(connection))
-        missing += u"право VIEW DEFINITION, чтобы программа знала, куда их сохранять"_s;
+        missing += u"право VIEW DEFINITION, чтобы программа знала, в какой таблице лежит запись"_s;
     const bool mayWrite = missing.isEmpty();
     if (!MayRun(connection, u"SELECT Format(Now(), 'd' & 'd')"_s))
         missing += u"право EXECUTE, чтобы работали форматы дат"_s;

@@ -225,6 +225,25 @@ TEST_F(OnServer, AStoppedStatementEndsAndUndoesItsWholeTransaction) {
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblDoctors"_s), 2);
 }
 
+TEST_F(OnServer, ARepaintDuringALongStatementDoesNotReachTheDriver) {
+    connection.ExecuteAsWritten(
+        uR"(INSERT INTO "tblVisits" ("Price") SELECT n FROM generate_series(1, 2000) AS n)"_s);
+    Open(u"SELECT * FROM tblVisits"_s);
+    struct Repaint : Patience {
+        explicit Repaint(Recordset& rows) : shown(rows) { Install(this); }
+        bool IsOver(std::chrono::milliseconds) override {
+            told = ErrorOf([&] { shown.ValueAt(1500, 0); }).Text();
+            return false;
+        }
+        void StatementEnded() override {}
+        Recordset& shown;
+        QString told;
+    } repaint(rows);
+    connection.ExecuteAsWritten(u"SELECT pg_sleep(0.3)"_s);
+    EXPECT_EQ(repaint.told, u"База данных ещё выполняет другую команду.");
+    EXPECT_EQ(rows.ValueAt(1500, 0), 1500);
+}
+
 TEST_F(OnServer, OnlyOneUserAtATimeHasATransaction) {
     Connection other;
     database.Open(other);

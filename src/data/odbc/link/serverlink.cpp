@@ -1,6 +1,7 @@
 #include "data/odbc/link/serverlink.h"
 
 #include "data/odbc/link/servererrors.h"
+#include "data/patience.h"
 #include "data/rows/rowkeys.h"
 
 #include <QScopeGuard>
@@ -35,6 +36,10 @@ void ServerLink::SignIn() {
 }
 
 OdbcSession& ServerLink::Session() {
+    // A grid may want to read its rows while the user is asked whether he waits on. The driver
+    // crashes when a second statement comes then.
+    if (StatementTime::IsAsking())
+        throw DbError(DbError::Kind::Reentrance, u"База данных ещё выполняет другую команду."_s);
     auto countOutage = qScopeGuard([this] { ++m_outages; });
     if (m_lostTransaction)
         throw DbError::TransactionLost();
