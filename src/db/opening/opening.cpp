@@ -86,6 +86,21 @@ void RequireAdministrator() {
         Tell(NewAdministratorText(added), Messages::Icon::Information);
 }
 
+/// Brings the database to this version's format. Returns false when it can't be used, because the
+/// server lets only an administrator create what is missing.
+bool Upgrade(CDb& db, int& step) {
+    const bool hasMainView = TableExists(u"qdfMain"_s);
+    if (db.Con().IsOnServer() && (db.OldVersion() || !hasMainView) &&
+        !CheckRightToUpgrade(db.Con()))
+        return hasMainView;
+    if (UpgradeDbStructure())
+        db.RefreshDictionary();
+    step = 10;
+    if (!hasMainView && !db.HasFixedStructure() && !db.IsReadOnly())
+        db.ReCreateView(u"qdfMain"_s, u"tblMain"_s);
+    return true;
+}
+
 std::optional<CDb::User> SignIn(const std::optional<CDb::User>& known) {
     if (!CDb::Instance().IsReadOnly())
         RequireAdministrator();
@@ -197,11 +212,8 @@ void CDb::CheckAndSignIn(const std::optional<User>& knownUser, int& step) {
         ForgetLostUsers();
     if (!m_con.IsOnServer())
         Step([&] { EnsureIdentity(m_con); });
-    if (UpgradeDbStructure())
-        RefreshDictionary();
-    step = 10;
-    if (!HasFixedStructure() && !IsReadOnly() && !TableExists(u"qdfMain"_s))
-        ReCreateView(u"qdfMain"_s, u"tblMain"_s);
+    if (!Upgrade(*this, step))
+        return CloseConnection(true);
 
     step = 11;
     // Without an answer nobody gets in: the default would let him in as administrator.

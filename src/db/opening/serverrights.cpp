@@ -69,7 +69,9 @@ bool CheckRightToWrite(Connection& connection) {
     if (!SeesViewTexts(connection))
         missing += u"право VIEW DEFINITION, чтобы программа знала, в какой таблице лежит запись"_s;
     const bool mayWrite = missing.isEmpty();
-    if (!MayRun(connection, u"SELECT Format(Now(), 'd' & 'd')"_s))
+    // The function and the view are both made when an administrator opens the database first.
+    if (Catalogue(connection).FindView(u"qdfMain") &&
+        !MayRun(connection, u"SELECT Format(Now(), 'd' & 'd')"_s))
         missing += u"право EXECUTE, чтобы работали форматы дат"_s;
     if (!missing.isEmpty())
         TellOnce(Request(connection,
@@ -77,4 +79,18 @@ bool CheckRightToWrite(Connection& connection) {
                                   : u"Записи можно только смотреть, изменить их не получится."_s,
                          missing));
     return mayWrite;
+}
+
+bool CheckRightToUpgrade(Connection& connection) {
+    const auto mayCreate = [&] {
+        const Transaction undone(connection);
+        return MayRun(connection, u"CREATE VIEW MSysRights AS SELECT ID FROM tblMain"_s);
+    };
+    if (mayCreate())
+        return true;
+    TellOnce(
+        u"База данных \"%1\" ещё не подготовлена к этой версии программы. Попросите "
+        u"администратора один раз открыть её под своим именем: на сервере ему нужна роль "
+        u"db_owner."_s.arg(connection.Path()));
+    return false;
 }

@@ -2,7 +2,7 @@
 
 class Connection;
 
-// What a login may do in the database on a server that was just opened. Both functions name the
+// What a login may do in the database on a server that was just opened. These functions name the
 // missing rights, so that the server's administrator can grant them.
 
 /// Throws when the login may not read the database.
@@ -13,3 +13,7 @@ void RequireRightToRead(Connection& connection);
 /// A login that may not see the texts of views changes nothing: nobody could say which table a
 /// shown field belongs to, and whose rights hold there.
 bool CheckRightToWrite(Connection& connection);
+
+/// Returns whether the login may create tables and views. If not, it tells the user that an
+/// administrator must open the database first.
+bool CheckRightToUpgrade(Connection& connection);

@@ -192,13 +192,19 @@ TEST_F(ServerPractice, NamesTheRightsThatALoginLacksAndLetsHimLook) {
         server.ConnectionString().replace(PostgresDatabase::User(), u"anna"_s), u"x"_s};
     Open(anna);
     EXPECT_FALSE(db.IsOpen());
-    EXPECT_TRUE(Told().value(0).contains(u"db_datareader"));
+    EXPECT_TRUE(Told().join(u'|').contains(u"db_datareader"));
 
-    run(u"GRANT SELECT ON ALL TABLES IN SCHEMA public TO anna"_s);
+    // Nobody has brought the database to this version yet.
+    run(u"GRANT SELECT, INSERT, UPDATE, DELETE ON ALL TABLES IN SCHEMA public TO anna"_s);
+    Open(anna);
+    EXPECT_TRUE(Told().join(u'|').contains(u"db_owner"));
+    EXPECT_TRUE(MayChange(u"qdfMain"_s));
+    Open();
+
+    run(u"REVOKE DELETE ON ALL TABLES IN SCHEMA public FROM anna"_s);
     Open(anna);
     const QString told = Told().join(u'|');
-    EXPECT_TRUE(told.contains(u"\"anna\"") && told.contains(u"db_datawriter"))
-        << told.toStdString();
+    EXPECT_TRUE(told.contains(u"\"anna\"") && told.contains(u"db_datawriter"));
     EXPECT_FALSE(told.contains(u"VIEW DEFINITION") || told.contains(u'|')) << told.toStdString();
     EXPECT_EQ(Value(u"SELECT Name FROM qdfMain WHERE ID = 5"_s), u"Иванова");
     EXPECT_FALSE(MayChange(u"qdfMain"_s));
@@ -206,10 +212,10 @@ TEST_F(ServerPractice, NamesTheRightsThatALoginLacksAndLetsHimLook) {
     EXPECT_EQ(Told(), QStringList());
 
     // The server gives Null as the text of a view to those who may not see it.
-    run(u"GRANT ALL ON ALL TABLES IN SCHEMA public TO anna"_s);
+    run(u"GRANT DELETE ON ALL TABLES IN SCHEMA public TO anna"_s);
     run(u"COMMENT ON VIEW \"qdfMain\" IS NULL"_s);
     db.ConnectToDb({.path = db.DbName()});
-    EXPECT_TRUE(Told().value(0).contains(u"VIEW DEFINITION"));
+    EXPECT_TRUE(Told().join(u'|').contains(u"VIEW DEFINITION"));
     EXPECT_FALSE(MayChange(u"qdfMain"_s));
 }
 
