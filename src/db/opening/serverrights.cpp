@@ -71,7 +71,7 @@ bool CheckRightToWrite(Connection& connection) {
     const bool mayWrite = missing.isEmpty();
     // The function and the view are both made when an administrator opens the database first.
     if (Catalogue(connection).FindView(u"qdfMain") &&
-        !MayRun(connection, u"SELECT Format(Now(), 'd' & 'd')"_s))
+        !MayRun(connection, u"SELECT Format(Now(), LCase('DD'))"_s))
         missing += u"право EXECUTE, чтобы работали форматы дат"_s;
     if (!missing.isEmpty())
         TellOnce(Request(connection,

@@ -206,7 +206,7 @@ TEST_F(ServerPractice, NamesTheRightsThatALoginLacksAndLetsHimLook) {
     const QString told = Told().join(u'|');
     EXPECT_TRUE(told.contains(u"\"anna\"") && told.contains(u"db_datawriter"));
     EXPECT_FALSE(told.contains(u"VIEW DEFINITION") || told.contains(u'|')) << told.toStdString();
-    EXPECT_EQ(Value(u"SELECT Name FROM qdfMain WHERE ID = 5"_s), u"Иванова");
+    EXPECT_EQ(Value(u"SELECT Name FROM qdfMain WHERE ID = 5"_s), u"Иванова"_s);
     EXPECT_FALSE(MayChange(u"qdfMain"_s));
     db.ConnectToDb({.path = db.DbName()});
     EXPECT_EQ(Told(), QStringList());
