@@ -31,7 +31,7 @@ constexpr ColumnType columnTypes[] = {
      {Ado::VarChar, Ado::VarWChar}},
     {u"Большой текст",
      u"LONGTEXT WITH COMP NOT NULL DEFAULT \"\"",
-     u"NVARCHAR(4000) NOT NULL DEFAULT ''",
+     u"NVARCHAR(MAX) NOT NULL DEFAULT ''",
      {Ado::LongVarChar, Ado::LongVarWChar}},
     {u"Числовой", u"INTEGER", u"INTEGER", {Ado::SmallInt, Ado::Integer, Ado::TinyInt, Ado::BigInt}},
     {u"Числовой целый", u"INTEGER", u"INTEGER"},
@@ -62,15 +62,11 @@ QString KeyDefinition(const QString& table, Engine engine) {
     return u"INTEGER IDENTITY CONSTRAINT "_s + ToSqlName(constraint) + u" PRIMARY KEY"_s;
 }
 
-/// Returns the definition of a text column. The server limits Unicode texts to 4000 characters and
-/// others to 8000.
+/// Returns the definition of a text column. The server counts no more than 4000 characters.
 QString ServerTextDefinition(int adoType, int size) {
-    const bool isShort = shortText.Holds(adoType);
-    const bool isUnicode = isShort ? size <= 4000 : adoType == Ado::LongVarWChar;
-    const int most = isUnicode ? 4000 : 8000;
-    const int usual = isShort ? 255 : most;
-    return u"%1(%2) NOT NULL DEFAULT ''"_s.arg(isUnicode ? u"NVARCHAR" : u"VARCHAR")
-        .arg(size > 0 ? std::min(size, most) : usual);
+    if (longText.Holds(adoType) || size > 4000)
+        return longText.server.toString();
+    return u"NVARCHAR(%1) NOT NULL DEFAULT ''"_s.arg(size > 0 ? size : 255);
 }
 
 QString Definition(const FieldShape& column, Engine engine) {

@@ -38,14 +38,14 @@ TEST(ColumnTypes, ACopyHoldsWhatTheColumnHeld) {
     };
     const QString fileText = u"[F] TEXT(255) WITH COMP NOT NULL DEFAULT \"\""_s;
     const QString fileLongText = u"[F] LONGTEXT WITH COMP NOT NULL DEFAULT \"\""_s;
+    const QString serverLongText = u"[F] NVARCHAR(MAX) NOT NULL DEFAULT ''"_s;
     const Case cases[] = {
         {Ado::VarWChar, 0, fileText, u"[F] NVARCHAR(255) NOT NULL DEFAULT ''"_s},
         // The long texts of a server: cut to 255 characters they would be lost.
         {Ado::VarWChar, 4000, fileLongText, u"[F] NVARCHAR(4000) NOT NULL DEFAULT ''"_s},
-        {Ado::VarWChar, 5000, fileLongText, u"[F] VARCHAR(5000) NOT NULL DEFAULT ''"_s},
-        {Ado::VarChar, 10000, fileLongText, u"[F] VARCHAR(8000) NOT NULL DEFAULT ''"_s},
-        {Ado::LongVarChar, 0, fileLongText, u"[F] VARCHAR(8000) NOT NULL DEFAULT ''"_s},
-        {Ado::LongVarWChar, 536870910, fileLongText, u"[F] NVARCHAR(4000) NOT NULL DEFAULT ''"_s},
+        {Ado::VarWChar, 5000, fileLongText, serverLongText},
+        {Ado::LongVarChar, 0, fileLongText, serverLongText},
+        {Ado::LongVarWChar, 536870910, fileLongText, serverLongText},
         {Ado::Currency, 8, u"[F] CURRENCY"_s, u"[F] MONEY"_s},
         {17, 1, u"[F] INTEGER"_s, u"[F] INTEGER"_s},
         {Ado::Unknown, 0, u""_s, u""_s},

@@ -11,6 +11,7 @@
 #include "sql/text/selectlist.h"
 #include "sql/text/sqlname.h"
 #include "util/messages.h"
+#include "util/values/adotype.h"
 #include "util/values/compare.h"
 
 #include <algorithm>
@@ -182,6 +183,12 @@ void AddUniqueIndex(const QString& table, const QStringList& fields) {
     Transaction transaction(connection);
     QStringList columns;
     for (const QString& field : fields) {
+        const std::optional<SchemaColumn> column = FindTableColumn(table, field);
+        // A server has no index over texts of any length.
+        if (connection.IsOnServer() && column && Ado::IsText(column->type) && column->size > 4000)
+            throw DbError(DbError::Kind::Other,
+                          u"На сервере значения поля типа \"Большой текст\" не могут быть "
+                          u"уникальными. Выберите тип \"Текстовый\"."_s);
         Require(SetFieldNullable(table, field, true));
         columns += QuoteName(field);
     }

@@ -138,7 +138,7 @@ void ConvertMidToSubstring(Draft& draft) {
         for (size_t i = 1; i < call.ranges.size(); ++i)
             arguments << draft.OneLine(call.ranges[i]);
         if (arguments.size() == 2)
-            arguments << u"4000"_s;
+            arguments << u"2147483647"_s;
         return u"SUBSTRING(%1)"_s.arg(arguments.join(u", "));
     });
 }

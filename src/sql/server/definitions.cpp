@@ -12,13 +12,14 @@ bool Defines(const Draft& draft, QStringView object) {
 }
 
 /// Returns the server's type for the word at `index`, or nothing when that needs no change.
-QString ServerType(const Draft& draft, size_t index, const QString& table) {
+QString ServerType(const Draft& draft, size_t index) {
     static constexpr std::pair<QStringView, QStringView> types[] = {
         {u"AutoIncrement", u"INTEGER IDENTITY"},
         {u"CURRENCY", u"MONEY"},
         {u"DOUBLE", u"FLOAT"},
         {u"YESNO", u"BIT"},
         {u"LONGBINARY", u"IMAGE"},
+        {u"LONGTEXT", u"NVARCHAR(MAX)"},
     };
     // A type follows the name of its field. Elsewhere "Currency" is such a name itself.
     if (!draft[index - 1].IsName() ||
@@ -26,8 +27,6 @@ QString ServerType(const Draft& draft, size_t index, const QString& table) {
         return {};
     if (draft.IsWord(index, u"TEXT") && draft.IsSymbol(index + 1, u"("))
         return u"NVARCHAR"_s;
-    if (draft.IsWord(index, u"LONGTEXT"))
-        return table == u"tblSettings" ? u"VARCHAR(8000)"_s : u"NVARCHAR(4000)"_s;
     for (const auto& [ours, theirs] : types) {
         if (draft.IsWord(index, ours))
             return theirs.toString();
@@ -52,7 +51,7 @@ void TranslateTableDefinition(Draft& draft) {
     const QString table = draft.Value(name.end - 1);
     Edits edits;
     for (size_t i = name.end + 1; i < draft.Size(); ++i) {
-        if (const QString type = ServerType(draft, i, table); !type.isEmpty())
+        if (const QString type = ServerType(draft, i); !type.isEmpty())
             edits.push_back({{i, i + 1}, type});
         else if (draft.IsWord(i, u"PrimaryKey") && draft.IsWord(i + 1, u"PRIMARY"))
             edits.push_back({{i, i + 1}, ToSqlName(u"PK_"_s + table)});

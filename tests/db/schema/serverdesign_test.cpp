@@ -128,6 +128,9 @@ TEST_F(DesignOnServer, AUniqueIndexIgnoresEmptyValuesAndOutlivesChanges) {
     Run(u"INSERT INTO tblMain (Surname) VALUES ('Тоже')"_s);
     EXPECT_EQ(Text(u"SELECT COUNT(*) FROM tblMain WHERE CardNo = ''"_s), u"4");
     EXPECT_FALSE(IsFieldNullable(patients, u"CardNo"_s));
+
+    EXPECT_EQ(Retype(u"CardNo"_s, u"Большой текст"_s), u"");
+    EXPECT_TRUE(SetUnique(u"CardNo"_s, Uniqueness::Index).contains(u"не могут быть уникальными"));
 }
 
 TEST_F(DesignOnServer, AnotherSignedInUserKeepsTheStructureAsItIs) {

@@ -65,9 +65,7 @@ TEST(ServerTranslation, TablesGetTheServersTypesAndNamesOfTheirOwn) {
          "NVARCHAR(255) NOT NULL DEFAULT '')"},
         {"CREATE TABLE [a b] (ID INT CONSTRAINT PrimaryKey PRIMARY KEY, c YESNO, d LONGBINARY)",
          "CREATE TABLE [a b] (ID INT CONSTRAINT [PK_a b] PRIMARY KEY, c BIT, d IMAGE)"},
-        {"ALTER TABLE tblSettings ADD COLUMN v LONGTEXT",
-         "ALTER TABLE tblSettings ADD v VARCHAR(8000)"},
-        {"ALTER TABLE t ADD COLUMN [v] LONGTEXT", "ALTER TABLE t ADD [v] NVARCHAR(4000)"},
+        {"ALTER TABLE t ADD COLUMN [v] LONGTEXT", "ALTER TABLE t ADD [v] NVARCHAR(MAX)"},
         {"ALTER TABLE t ADD COLUMN Currency CURRENCY", "ALTER TABLE t ADD Currency MONEY"},
         {"ALTER TABLE t ALTER COLUMN DoubleRoom DOUBLE",
          "ALTER TABLE t ALTER COLUMN DoubleRoom FLOAT"},
@@ -109,7 +107,8 @@ TEST(ServerTranslation, FunctionsBecomeTheServers) {
         {"SELECT InStr(1, [a], 'x'), InStr([a], 2, ' '), InStr(a, 'x')",
          "SELECT CHARINDEX('x', [a], 1), CHARINDEX(' ', [a], 2), InStr(a, 'x')"},
         {"SELECT Mid([Name], 2), Mid([a b], InStr(1, c, ',')), Mid(x, 2, 3)",
-         "SELECT SUBSTRING(Name, 2, 4000), SUBSTRING([a b], CHARINDEX(',', c, 1), 4000), "
+         "SELECT SUBSTRING(Name, 2, 2147483647), SUBSTRING([a b], CHARINDEX(',', c, 1), "
+         "2147483647), "
          "SUBSTRING(x, 2, 3)"},
         {"SELECT Mid(Now(), 1, 10), Mid(t.[BirthDate], 1, 4), Mid(UpdateNote, 1, 50) FROM t",
          "SELECT SUBSTRING(CONVERT(VARCHAR, GETDATE()), 1, 10), SUBSTRING(CONVERT(VARCHAR, "
@@ -117,7 +116,7 @@ TEST(ServerTranslation, FunctionsBecomeTheServers) {
         {"SELECT Mid(IIf(IsNull([DateAdded]), '', [DateAdded]), 1, 4)",
          "SELECT SUBSTRING(CONVERT(VARCHAR, ISNULL(DateAdded, '')), 1, 4)"},
         {"SELECT Mid(Mid(BirthDate, 2), 1, 4)",
-         "SELECT SUBSTRING(SUBSTRING(CONVERT(VARCHAR, BirthDate), 2, 4000), 1, 4)"},
+         "SELECT SUBSTRING(SUBSTRING(CONVERT(VARCHAR, BirthDate), 2, 2147483647), 1, 4)"},
         {"SELECT Int(a FROM t"},
     });
 }
