@@ -35,20 +35,6 @@ constexpr NamedPattern NamedPatterns[] = {
     {u"Long Time", u"HH:mm:ss"},
 };
 
-std::shared_ptr<const ValueFormat> ReadPattern(QStringView pattern) {
-    if (SameText(pattern, u"Да/Нет") || SameText(pattern, u"Yes/No"))
-        return std::make_shared<YesNoFormat>();
-    // The first character that stands for a digit or a part of a date decides between the two
-    // kinds.
-    for (QStringView rest = pattern; !rest.empty(); TakeLiteral(rest)) {
-        if ("0#;"_L1.contains(rest[0]))
-            return std::make_shared<NumberFormat>(pattern);
-        if ("dmyhnswq"_L1.contains(rest[0], Qt::CaseInsensitive))
-            return std::make_shared<DateFormat>(pattern);
-    }
-    return {};
-}
-
 }  // namespace
 
 QString TakeLiteral(QStringView& pattern) {
@@ -72,8 +58,22 @@ QString ExpandFormatName(const QString& pattern) {
     return named == std::end(NamedPatterns) ? pattern : named->pattern.toString();
 }
 
+std::shared_ptr<const ValueFormat> ReadFormat(QStringView pattern) {
+    if (SameText(pattern, u"Да/Нет") || SameText(pattern, u"Yes/No"))
+        return std::make_shared<YesNoFormat>();
+    // The first character that stands for a digit or a part of a date decides between the two
+    // kinds.
+    for (QStringView rest = pattern; !rest.empty(); TakeLiteral(rest)) {
+        if ("0#;"_L1.contains(rest[0]))
+            return std::make_shared<NumberFormat>(pattern);
+        if ("dmyhnswq"_L1.contains(rest[0], Qt::CaseInsensitive))
+            return std::make_shared<DateFormat>(pattern);
+    }
+    return {};
+}
+
 FormatPattern::FormatPattern(const QString& pattern)
-    : m_format(ReadPattern(ExpandFormatName(pattern))) {}
+    : m_format(ReadFormat(ExpandFormatName(pattern))) {}
 
 QString FormatPattern::Apply(const QVariant& value) const {
     if (m_format && HasValue(value)) {

@@ -3,6 +3,7 @@
 #include <QString>
 #include <QVariant>
 
+#include <memory>
 #include <optional>
 
 namespace Values {
@@ -21,5 +22,8 @@ QString TakeLiteral(QStringView& pattern);
 
 /// Returns the pattern behind a name such as "Standard", and any other text unchanged.
 QString ExpandFormatName(const QString& pattern);
+
+/// Returns null when nothing in the pattern stands for a part of a value. Names are not expanded.
+std::shared_ptr<const ValueFormat> ReadFormat(QStringView pattern);
 
 }  // namespace Values

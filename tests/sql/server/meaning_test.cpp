@@ -73,39 +73,42 @@ TEST(ServerMeaning, YesIsOneAndNoCondition) {
     });
     CheckValues({
         {"Qty > 1", "CONVERT(BIT, CASE WHEN Qty > 1 THEN 1 ELSE 0 END)"},
-        {"CBool(Qty)", "CONVERT(BIT, CASE WHEN (Qty <> 0) THEN 1 ELSE 0 END)"},
-        {"SUM(Done) - MAX(Done)", "SUM(CONVERT(BIGINT, Done)) - MAX(CONVERT(INT, Done))"},
+        {"CBool(Qty)", "CONVERT(BIT, Qty)"},
+        {"SUM(Done) - MAX(Done)",
+         "SUM(-CONVERT(BIGINT, Done)) - -CONVERT(INT, CONVERT(BIT, MAX(-CONVERT(INT, Done))))"},
     });
 }
 
 TEST(ServerMeaning, NumbersAreNotCutAndDoNotEndTheQuery) {
     CheckValues({
         {"Qty / 2", "CONVERT(FLOAT, Qty) / 2"},
-        {"Price/Qty", "Price/NULLIF(Qty, 0)"},
+        {"Price/Qty", "CONVERT(FLOAT, Price)/NULLIF(Qty, 0)"},
         {"AVG(Qty) + AVG(Price)", "AVG(CONVERT(FLOAT, Qty)) + AVG(Price)"},
         {"1 + Qty * 2 MOD 3", "1 + ((Qty * 2) % 3)"},
         {"Qty \\ ID ^ 2",
          "CONVERT(INT, CONVERT(FLOAT, Qty) / NULLIF(CONVERT(INT, "
-         "ROUND(POWER(CONVERT(FLOAT, ID), 2), 0)), 0))"},
-        {"Round(Price)", "ROUND(Price, 0)"},
+         "(POWER(CONVERT(FLOAT, ID), 2) + 6755399441055744E0 - 6755399441055744E0)), 0))"},
+        {"Round(Price)", "(CONVERT(FLOAT, Price) + 6755399441055744E0 - 6755399441055744E0)"},
         {"Val(Name)",
-         "ISNULL(TRY_CAST(SUBSTRING(LTRIM(Name), 1, PATINDEX('%[^0-9.]%', "
-         "SUBSTRING(LTRIM(Name), 2, 40) + 'x')) AS FLOAT), 0)"},
+         "ISNULL(TRY_CAST(SUBSTRING(REPLACE(Name, ' ', ''), 1, PATINDEX('%[^0-9.]%', "
+         "SUBSTRING(REPLACE(Name, ' ', ''), 2, 40) + 'x')) AS FLOAT), 0)"},
     });
     CheckConditions({
         {"Price = '1,5' OR ID = 'abc'", "Price = 1.5 OR ID = NULL"},
-        {"Name > 5", "TRY_CAST(NULLIF(REPLACE(Name, ',', '.'), '') AS FLOAT) > 5"},
+        {"Name > 5",
+         "TRY_CAST(NULLIF(REPLACE(REPLACE(Name, ' ', ''), ',', '.'), '') AS FLOAT) > 5"},
     });
 }
 
 TEST(ServerMeaning, TextsSurviveNullAndKeepTheirLetters) {
     CheckValues({
         {"Trim([Name] & ' № ' & Qty)", "LTRIM(RTRIM(CONCAT([Name], N' № ', Qty)))"},
-        {"'R & D' & Price", "CONCAT('R & D', FORMAT(Price, '0.##########', 'ru-RU'))"},
+        {"'R & D' & Price", "CONCAT('R & D', FORMAT(Price, '0.####################', 'ru-RU'))"},
         {"CStr(UCase$(Name))", "(UPPER(Name))"},
         {"IIf(Done, Qty, 'нет')", "CASE WHEN Done <> 0 THEN CONVERT(VARCHAR, Qty) ELSE N'нет' END"},
         {"Left(Name, InStr(Name, ' ') - 1)",
-         "Left(Name, CASE WHEN CHARINDEX(' ', Name) - 1 >= 0 THEN CHARINDEX(' ', Name) - 1 END)"},
+         "Left(Name, CASE WHEN CHARINDEX(' ', Name) - 1 < 0 THEN 0 ELSE CHARINDEX(' ', Name) - 1 "
+         "END)"},
         {"Nz(Name)", "COALESCE(Name, '')"},
     });
 }
@@ -139,7 +142,7 @@ TEST(ServerMeaning, DatesAreCountedAndWrittenAsInAFile) {
 TEST(ServerMeaning, SubSelectsTakeTheFormsThatTheServerAccepts) {
     Check({
         {"SELECT SUM(Done) FROM (SELECT * FROM t ORDER BY Name) AS q",
-         "SELECT SUM(CONVERT(BIGINT, Done)) AS Expr1000 FROM (SELECT * FROM t) AS q"},
+         "SELECT SUM(-CONVERT(BIGINT, Done)) AS Expr1000 FROM (SELECT * FROM t) AS q"},
         {"SELECT TOP 9 * FROM (SELECT Name, Qty + 1 FROM t ORDER BY t.Name DESC, 2) WHERE 1 = 1",
          "SELECT TOP 9 * FROM (SELECT Name, Qty + 1 AS Expr1000 FROM t) AS Derived1 WHERE 1 = 1 "
          "ORDER BY [Name] DESC, 2"},
@@ -176,7 +179,8 @@ TEST(ServerMeaning, WritesStoreWhatAFileWouldStore) {
          "UPDATE t SET Born = '2024-03-05 00:00:00', Price = NULL, Qty = 'abc', Name = '1,5' "
          "WHERE Done <> 0"},
         {"UPDATE t a SET a.Qty = Price WHERE a.ID = 1",
-         "UPDATE [a] SET a.Qty = CONVERT(INT, ROUND(Price, 0)) FROM t a WHERE a.ID = 1"},
+         "UPDATE [a] SET a.Qty = CONVERT(INT, (CONVERT(FLOAT, Price) + 6755399441055744E0 - "
+         "6755399441055744E0)) FROM t a WHERE a.ID = 1"},
         {"INSERT INTO t (Name, [Price]) VALUES ('1,5', '1,5')",
          "INSERT INTO t (Name, [Price]) VALUES ('1,5', 1.5)"},
         {"DELETE * FROM t WHERE Done = -1", "DELETE FROM t WHERE Done = 1"},

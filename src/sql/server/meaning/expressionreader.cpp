@@ -68,10 +68,13 @@ bool BeginsTest(const Draft& text, size_t index) {
 Term LiteralAt(const Draft& text, size_t index) {
     const Jet::Tokens tokens(text.Written({index, index + 1}));
     const Kind kind = text[index].kind;
+    // Only with an exponent it is a FLOAT of the server.
+    const bool isFloat = tokens.Text().contains(u'e', Qt::CaseInsensitive);
     return {.type = kind == Kind::Text    ? Ado::VarWChar
                     : kind == Kind::Whole ? Ado::Integer
                     : kind == Kind::Date  ? Ado::Date
-                                          : Ado::Double,
+                    : isFloat             ? Ado::Double
+                                          : Ado::Numeric,
             .constant = tokens.LiteralValue(tokens[0])};
 }
 
@@ -125,7 +128,7 @@ Term MeaningReader::ReadOperator(const QString& op, int level, Term left, TokenR
         sides.push_back(ReadAbove(level, rest));
     } while (level == Concatenation && !rest.IsEmpty() && m_text.IsSymbol(rest.begin, u"&"));
     const Term result = level == Concatenation ? Concatenate(sides)
-                        : level == Comparison  ? Compare(sides)
+                        : level == Comparison  ? Compare(op, sides)
                         : level < Comparison   ? Connect(op, sides[0], sides[1])
                                                : Calculate(op, sides[0], sides[1]);
     return Placed(result, {begin, rest.begin}, sides);
@@ -146,7 +149,7 @@ Term MeaningReader::ReadTest(Term left, TokenRange& rest) {
         if (!Take(u"AND", rest))
             throw Unreadable();
         terms.push_back(ReadAbove(Comparison, rest));
-        Compare(terms);
+        Compare(u"BETWEEN", terms);
     } else if (!Take(u"IN", rest) || !m_text.IsSymbol(rest.begin, u"(")) {
         throw Unreadable();
     } else {
@@ -164,7 +167,7 @@ Term MeaningReader::ReadList(size_t open, Term& tested) {
     Terms terms{tested};
     for (const TokenRange item : m_text.SplitAtCommas(list))
         terms.push_back(Read(item));
-    Compare(terms);
+    Compare(u"IN", terms);
     tested = terms.front();
     terms.erase(terms.begin());
     if (terms.size() <= longestList)
@@ -190,6 +193,9 @@ Term MeaningReader::ReadOperand(TokenRange& rest) {
         ++rest.begin;
         const Term number = AsNumber(ReadAbove(Sign, rest));
         Term result{.type = number.type, .form = Form::Operation};
+        // The number that stands for yes brings a sign along.
+        if (number.sql.startsWith(u"-CONVERT(") && m_text.IsSymbol(begin, u"-"))
+            result.sql = number.sql.sliced(1);
         if (Values::HasValue(number.constant))
             result.constant = number.constant.toDouble() * (m_text.IsSymbol(begin, u"-") ? -1 : 1);
         return Placed(result, {begin, rest.begin}, {number});

@@ -2,6 +2,7 @@
 
 #include "util/text/quote.h"
 #include "util/values/dateformat.h"
+#include "util/values/numberformat.h"
 
 #include <QStringList>
 
@@ -10,19 +11,6 @@ using Values::DateFormat;
 
 namespace ServerRules {
 namespace {
-
-QString Spelled(const QString& pattern) {
-    static constexpr std::pair<QStringView, QStringView> names[] = {
-        {u"Short Date", u"dd.MM.yyyy"}, {u"Short Time", u"hh:mm"},
-        {u"Standard", u"#,##0.00"},     {u"Currency", u"#,##0.00\\р\\."},
-        {u"Percent", u"0.00%"},         {u"General Number", u"0.##########"},
-    };
-    for (const auto& [name, spelled] : names) {
-        if (pattern.compare(name, Qt::CaseInsensitive) == 0)
-            return spelled.toString();
-    }
-    return pattern;
-}
 
 /// The session's language makes Sunday the first day of the week.
 QString NumberOf(DateFormat::Part part, const QString& date) {
@@ -62,17 +50,52 @@ QString FormatDate(const QString& date, const DateFormat& format) {
     return u'(' + texts.join(u" + ") + u')';
 }
 
+/// The server rounds halves up, and takes more letters and signs for parts of a pattern.
+QString FormatNumber(const Term& number, QStringView pattern) {
+    QString spelled;
+    int decimals = 0;
+    bool isFirstSection = true;
+    bool isBehindSign = false;
+    while (!pattern.empty()) {
+        const QChar sign = pattern[0];
+        const bool isDigit = sign == u'0' || sign == u'#';
+        const bool beforeDigit = pattern.size() > 1 && (pattern[1] == u'0' || pattern[1] == u'#');
+        const bool isDecimalSign = sign == u'.' && beforeDigit && !isBehindSign;
+        if (isDigit || isDecimalSign || sign == u';' || (sign == u',' && beforeDigit)) {
+            spelled += sign;
+            pattern = pattern.sliced(1);
+        } else if (sign == u'%') {
+            spelled += Values::TakeLiteral(pattern);
+            decimals += isFirstSection ? 2 : 0;
+        } else {
+            for (const QChar literal : Values::TakeLiteral(pattern)) {
+                if (u"0#.,;%‰'\"\\eE"_s.contains(literal))
+                    spelled += u'\\';
+                spelled += literal;
+            }
+        }
+        // All sections are rounded like the first.
+        isFirstSection = isFirstSection && sign != u';';
+        decimals += isFirstSection && isDigit && isBehindSign;
+        isBehindSign = sign != u';' && (isBehindSign || isDecimalSign);
+    }
+    return u"FORMAT(%1, %2, 'ru-RU')"_s.arg(Rounded(number, decimals).sql, QuoteValue(spelled));
+}
+
 }  // namespace
 
 QString FormatOnServer(const Term& value, const QString& pattern) {
-    if (pattern.isEmpty())
+    const QString spelled = Values::ExpandFormatName(pattern);
+    const std::shared_ptr<const Values::ValueFormat> format = Values::ReadFormat(spelled);
+    if (!format)
         return AsText(value).sql;
-    const QString spelled = Spelled(pattern);
-    if (pattern == u"Да/Нет")
-        return u"CASE WHEN %1 THEN 'Да' ELSE 'Нет' END"_s.arg(AsCondition(value).sql);
-    if (!Ado::IsDate(value.type) && (spelled.contains(u'0') || spelled.contains(u'#')))
-        return u"FORMAT(%1, %2, 'ru-RU')"_s.arg(AsFraction(value).sql, QuoteValue(spelled));
-    return FormatDate(AsDate(value).sql, DateFormat(spelled));
+    const auto* ofDates = dynamic_cast<const DateFormat*>(format.get());
+    const bool isOfNumbers = dynamic_cast<const Values::NumberFormat*>(format.get());
+    const QString text = ofDates       ? FormatDate(AsDate(value).sql, *ofDates)
+                         : isOfNumbers ? FormatNumber(AsNumber(value), spelled)
+                                       : ChooseByYesNo(value, u"Да", u"Нет").sql;
+    // What can't be read stays as it is.
+    return Ado::IsText(value.type) ? u"COALESCE(%1, %2)"_s.arg(text, value.sql) : text;
 }
 
 }  // namespace ServerRules

@@ -1,6 +1,9 @@
 #include "sql/server/meaning/functions.h"
 
+#include "sql/server/draft.h"
 #include "sql/server/meaning/formats.h"
+#include "util/text/quote.h"
+#include "util/values/date.h"
 #include "util/values/value.h"
 
 #include <QStringList>
@@ -19,11 +22,13 @@ constexpr int whole = Ado::Integer;
 constexpr int fraction = Ado::Double;
 constexpr int date = Ado::Date;
 constexpr int likeFirst = -1;
+/// Fractions of more decimals are left to the server's own rounding.
+constexpr int mostDecimals = 9;
 
 struct FunctionForm {
     QStringView name;
-    /// The first letter of what each argument is: text, whole number, length, number, fraction,
-    /// summand, ordered value, date, condition, or any value.
+    /// The first letter of what each argument is: text, whole number, length, place, number, float,
+    /// summand, ordered value, date, or any value.
     QStringView arguments;
     int result;
     /// The server's text, with %1 for the first argument. Empty: the call stays, for the server or
@@ -35,9 +40,9 @@ constexpr FunctionForm forms[] = {
     // Texts.
     {u"LEFT", u"tl", text},
     {u"RIGHT", u"tl", text},
-    {u"MID", u"tw", text, u"SUBSTRING(%1, %2, 4000)"},
-    {u"MID", u"twl", text, u"SUBSTRING(%1, %2, %3)"},
-    {u"LEN", u"t", whole},
+    {u"MID", u"tw", text, u"SUBSTRING(%1, %2, 2147483647)"},
+    {u"MID", u"tpl", text, u"SUBSTRING(%1, %2, %3)"},
+    {u"LEN", u"t", whole, u"LEN(REPLACE(%1, ' ', '.'))"},
     {u"LCASE", u"t", text, u"LOWER(%1)"},
     {u"UCASE", u"t", text, u"UPPER(%1)"},
     {u"TRIM", u"t", text, u"LTRIM(RTRIM(%1))"},
@@ -56,24 +61,20 @@ constexpr FunctionForm forms[] = {
     {u"INSTR", u"vvv", whole},
     // Numbers. Val reads as many characters as make a number: the first may be a sign.
     {u"VAL", u"t", fraction,
-     u"ISNULL(TRY_CAST(SUBSTRING(LTRIM(%1), 1, PATINDEX('%[^0-9.]%', "
-     u"SUBSTRING(LTRIM(%1), 2, 40) + 'x')) AS FLOAT), 0)"},
-    {u"CINT", u"w", whole},
+     u"ISNULL(TRY_CAST(SUBSTRING(REPLACE(%1, ' ', ''), 1, PATINDEX('%[^0-9.]%', "
+     u"SUBSTRING(REPLACE(%1, ' ', ''), 2, 40) + 'x')) AS FLOAT), 0)"},
+    {u"CINT", u"w", whole, u"(%1)"},
     {u"CLNG", u"w", whole, u"(%1)"},
     {u"CDBL", u"f", fraction, u"(%1)"},
     {u"CSNG", u"f", fraction, u"(%1)"},
     {u"CCUR", u"n", Ado::Currency, u"CONVERT(MONEY, %1)"},
-    {u"CBOOL", u"c", Ado::Boolean},
     {u"INT", u"n", likeFirst},
     {u"FIX", u"n", likeFirst, u"ROUND(%1, 0, 1)"},
     {u"ABS", u"n", likeFirst},
     {u"SGN", u"n", whole, u"CONVERT(INT, SIGN(%1))"},
-    {u"ROUND", u"n", likeFirst, u"ROUND(%1, 0)"},
     {u"ROUND", u"nw", likeFirst},
     {u"SQR", u"n", fraction, u"SQRT(%1)"},
     {u"ATN", u"n", fraction, u"ATAN(%1)"},
-    {u"ISNUMERIC", u"v", Ado::Boolean},
-    {u"ISDATE", u"v", Ado::Boolean},
     // Dates.
     {u"NOW", u"", date},
     {u"DATE", u"", date, u"DATEADD(dd, DATEDIFF(dd, 0, GETDATE()), 0)"},
@@ -84,8 +85,6 @@ constexpr FunctionForm forms[] = {
     {u"HOUR", u"d", whole, u"DATEPART(hh, %1)"},
     {u"MINUTE", u"d", whole, u"DATEPART(mi, %1)"},
     {u"SECOND", u"d", whole, u"DATEPART(ss, %1)"},
-    {u"WEEKDAY", u"d", whole, u"DATEPART(dw, %1)"},
-    {u"WEEKDAY", u"dw", whole, u"((DATEPART(dw, %1) + 7 - (%2)) % 7 + 1)"},
     {u"DATESERIAL", u"www", date,
      u"DATEADD(dd, %3 - 1, DATEADD(mm, (%1 - 1900) * 12 + %2 - 1, 0))"},
     {u"TIMESERIAL", u"www", date, u"DATEADD(ss, (%1) * 3600 + (%2) * 60 + %3, -2)"},
@@ -95,7 +94,7 @@ constexpr FunctionForm forms[] = {
     {u"CVDATE", u"d", date, u"(%1)"},
     // Totals. The server's average of whole numbers is whole, and their sum has 32 bits.
     {u"COUNT", u"v", whole},
-    {u"AVG", u"f", fraction},
+    {u"AVG", u"a", fraction},
     {u"SUM", u"s", likeFirst},
     {u"MIN", u"o", likeFirst},
     {u"MAX", u"o", likeFirst},
@@ -117,22 +116,24 @@ int ResultOf(const QString& name, const Terms& arguments) {
     return Ado::Unknown;
 }
 
-/// A negative length gives Null in a file, and would end the whole query on the server.
-Term AsLength(const Term& term) {
-    Term length = AsWhole(term);
-    if (!length.constant.isValid() && !length.sql.startsWith(u"CASE "))
-        length.sql = u"CASE WHEN %1 >= 0 THEN %1 END"_s.arg(length.sql);
-    return length;
+/// Replaces a smaller number, as a file does. A negative length would end the whole query.
+Term AtLeast(int least, const Term& term) {
+    Term number = AsWhole(term);
+    if (number.constant.isValid())
+        number.sql = number.constant.toInt() < least ? QString::number(least) : number.sql;
+    else if (!number.sql.startsWith(u"CASE "))
+        number.sql =
+            u"CASE WHEN %1 < %2 THEN %2 ELSE %1 END"_s.arg(number.sql, QString::number(least));
+    return number;
 }
 
 Term AsSummand(const Term& term) {
     Term number = AsNumber(term);
-    if (Ado::IsWhole(number.type) && number.type != Ado::BigInt)
-        return {u"CONVERT(BIGINT, %1)"_s.arg(AsValue(term).sql),
-                Ado::BigInt,
-                Form::Operand,
-                {},
-                term.range};
+    if (Ado::IsWhole(number.type) && number.type != Ado::BigInt) {
+        const QString sign = term.type == Ado::Boolean ? u"-"_s : QString();
+        number.sql = sign + Converted(u"BIGINT", AsValue(term).sql);
+        number.type = Ado::BigInt;
+    }
     return number;
 }
 
@@ -143,19 +144,21 @@ Term AsArgument(const Term& term, QChar letter) {
         case 'w':
             return AsWhole(term);
         case 'l':
-            return AsLength(term);
+            return AtLeast(0, term);
+        case 'p':
+            return AtLeast(1, term);
         case 'n':
             return AsNumber(term);
         case 'f':
-            return AsFraction(term);
+            return AsFloat(term);
+        case 'a':
+            return term.type == Ado::Currency ? term : AsFloat(term);
         case 's':
             return AsSummand(term);
         case 'o':
             return term.type == Ado::Boolean ? AsNumber(term) : term;
         case 'd':
             return AsDate(term);
-        case 'c':
-            return AsCondition(term);
         default:
             return AsValue(term);
     }
@@ -196,6 +199,35 @@ Term CallChoice(const QString& name, Terms& arguments) {
     return result;
 }
 
+/// Returns the argument as an expression for the first day of the week, from 1 for Sunday. 0 stands
+/// for the system's setting, which is Monday.
+QString FirstDay(const Terms& arguments, size_t index) {
+    const QVariant day = index < arguments.size() ? AsWhole(arguments[index]).constant : 1;
+    return !day.isValid() ? AsWhole(arguments[index]).Enclosed()
+                          : QString::number(day.toInt() > 0 ? day.toInt() : 2);
+}
+
+/// Moves a date so that its week begins on Sunday, as the server's weeks do.
+QString FromSunday(const QString& moment, const QString& firstDay) {
+    bool isNumber = false;
+    const int day = firstDay.toInt(&isNumber);
+    const QString shift = isNumber ? QString::number(1 - day) : u"1 - "_s + firstDay;
+    return day == 1 ? moment : u"DATEADD(dd, %1, %2)"_s.arg(shift, moment);
+}
+
+/// Returns the number of the week. The rules are those of the file: week 1 contains 1 January, or
+/// it is the first with four days in the year, or the first whole one.
+QString WeekOfYear(const QString& moment, const QString& firstDay, int rule) {
+    if (firstDay == u"1" && rule < 2)
+        return u"DATEPART(wk, %1)"_s.arg(moment);
+    const QString weekday = u"DATEPART(dw, %1)"_s.arg(FromSunday(moment, firstDay));
+    const QString decisive =
+        u"DATEADD(dd, %1 - %2, %3)"_s.arg(rule == 2 ? u"4"_s : u"1"_s, weekday, moment);
+    const QString days = rule < 2 ? u"DATEPART(dy, %1) - %2 + 13"_s.arg(moment, weekday)
+                                  : u"DATEPART(dy, %1) + 6"_s.arg(decisive);
+    return u"CONVERT(INT, CONVERT(FLOAT, %1) / 7)"_s.arg(days);
+}
+
 /// DateAdd, DateDiff and DatePart with their interval as a text.
 std::optional<Term> CallWithInterval(const QString& name, const Terms& arguments) {
     static const QHash<QString, QString> intervals = {
@@ -203,18 +235,88 @@ std::optional<Term> CallWithInterval(const QString& name, const Terms& arguments
         {u"d"_s, u"dd"_s},    {u"w"_s, u"dw"_s}, {u"ww"_s, u"wk"_s}, {u"h"_s, u"hh"_s},
         {u"n"_s, u"mi"_s},    {u"s"_s, u"ss"_s}};
     const QString interval = intervals.value(arguments.front().constant.toString().toLower());
-    if (interval.isEmpty() || arguments.size() != (name == u"DATEPART" ? 2u : 3u))
+    const size_t dates = name == u"DATEPART" ? 1 : 2;
+    if (interval.isEmpty() || arguments.size() < dates + 1 || arguments.size() > dates + 3)
         return {};
-    const QString last = AsDate(arguments.back()).sql;
+    const QString last = AsDate(arguments[dates]).sql;
+    const QString firstDay = FirstDay(arguments, dates + 1);
+    if (name == u"DATEPART" && interval == u"wk") {
+        const int rule = arguments.size() > 3 ? arguments[3].constant.toInt() : 1;
+        return Term{WeekOfYear(last, firstDay, rule), whole};
+    }
     if (name == u"DATEPART")
-        return Term{u"DATEPART(%1, %2)"_s.arg(interval, last), whole};
+        return Term{u"DATEPART(%1, %2)"_s.arg(
+                        interval, interval == u"dw" ? FromSunday(last, firstDay) : last),
+                    whole};
     if (name == u"DATEADD")
         return Term{u"DATEADD(%1, %2, %3)"_s.arg(interval, AsWhole(arguments[1]).sql, last), date};
     const QString first = AsDate(arguments[1]).sql;
     if (interval == u"dw")
         return Term{u"CONVERT(INT, CONVERT(FLOAT, DATEDIFF(dd, %1, %2)) / 7)"_s.arg(first, last),
                     whole};
+    if (interval == u"wk")
+        return Term{
+            u"DATEDIFF(wk, %1, %2)"_s.arg(FromSunday(first, firstDay), FromSunday(last, firstDay)),
+            whole};
     return Term{u"DATEDIFF(%1, %2, %3)"_s.arg(interval, first, last), whole};
+}
+
+/// MonthName and WeekdayName.
+Term CallName(const QString& name, const Terms& arguments) {
+    const bool isMonth = name == u"MONTHNAME";
+    const bool isShort = arguments.size() > 1 && AsYesNo(arguments[1]).constant.toBool();
+    const auto nameOf = isMonth ? (isShort ? Values::ShortMonthName : Values::MonthName)
+                                : (isShort ? Values::ShortWeekdayName : Values::WeekdayName);
+    QStringList names;
+    for (int i = 1; i <= (isMonth ? 12 : 7); ++i)
+        names << QuoteValue(nameOf(i));
+    const QString number = AsWhole(arguments.front()).sql;
+    // The names begin with Monday.
+    const QString place =
+        isMonth ? number : u"(%1 + %2 + 4) % 7 + 1"_s.arg(number, FirstDay(arguments, 2));
+    return {u"CHOOSE(%1, %2)"_s.arg(place, names.join(u", ")), text};
+}
+
+/// CBool, IsNull, IsNumeric and IsDate.
+std::optional<Term> CallTest(const QString& name, const Term& value) {
+    if (name == u"CBOOL")
+        return AsYesNo(value);
+    const auto tested = [](const Term& term, const QString& test) {
+        return Term{AsValue(term).sql + test, Ado::Boolean, Form::Condition};
+    };
+    if (name == u"ISNULL")
+        return tested(value, u" IS NULL"_s);
+    const bool isText = Ado::IsText(value.type);
+    if (name == u"ISNUMERIC" && (isText || Ado::IsNumber(value.type)))
+        return tested(AsNumber(value), u" IS NOT NULL"_s);
+    if (name == u"ISDATE" && (isText || Ado::IsDate(value.type)))
+        return tested(AsDate(value), u" IS NOT NULL"_s);
+    return {};
+}
+
+/// Returns nothing when the decimals depend on the row.
+std::optional<Term> CallRound(const Terms& arguments) {
+    const QVariant decimals = arguments.size() > 1 ? arguments[1].constant : 0;
+    if (!decimals.isValid() || decimals.toInt() > mostDecimals)
+        return {};
+    return Rounded(AsNumber(arguments[0]), std::max(decimals.toInt(), 0));
+}
+
+/// Completes a year of two digits.
+int WholeYear(int year) {
+    return year < 0 || year > 99 ? year : year < 30 ? year + 2000 : year + 1900;
+}
+
+/// Format(value, 'pattern'). A first day of the week counts in the patterns "w" and "ww" only.
+Term CallFormat(const Terms& arguments) {
+    const QString pattern = arguments[1].constant.toString();
+    const QString lower = pattern.toLower();
+    if (arguments.size() == 2 || !Ado::IsDate(arguments[0].type) ||
+        (lower != u"w" && lower != u"ww"))
+        return {FormatOnServer(arguments[0], pattern), text};
+    Terms part{arguments[1], arguments[0]};
+    part.insert(part.end(), arguments.begin() + 2, arguments.end());
+    return AsText(*CallWithInterval(u"DATEPART"_s, part));
 }
 
 /// Returns nothing unless the call depends on more than the number of its arguments.
@@ -224,19 +326,31 @@ std::optional<Term> CallSpecial(const QString& name, Terms& arguments) {
         return CallChoice(name, arguments);
     if (name == u"DATEADD" || name == u"DATEDIFF" || name == u"DATEPART")
         return CallWithInterval(name, arguments);
-    if (name == u"FORMAT" && arguments.size() == 2 &&
-        arguments[1].constant.typeId() == QMetaType::QString)
-        return Term{FormatOnServer(first, arguments[1].constant.toString()), text};
+    if (name == u"WEEKDAY")
+        return Term{
+            u"DATEPART(dw, %1)"_s.arg(FromSunday(AsDate(first).sql, FirstDay(arguments, 1))),
+            whole};
+    if (name == u"MONTHNAME" || name == u"WEEKDAYNAME")
+        return CallName(name, arguments);
+    if (name == u"FORMAT" && arguments.size() > 1 &&
+        arguments[1].constant.typeId() == QMetaType::QString &&
+        (arguments.size() == 2 || Ado::IsNumber(arguments[2].type)))
+        return CallFormat(arguments);
+    if (name == u"ROUND" && arguments.size() < 3)
+        return CallRound(arguments);
+    if (name == u"DATESERIAL" && Values::HasValue(first.constant))
+        arguments[0].sql = QString::number(WholeYear(first.constant.toInt()));
     if (arguments.size() > 1)
         return {};
-    if (name == u"ISNULL")
-        return Term{AsValue(first).sql + u" IS NULL"_s, Ado::Boolean, Form::Condition};
+    if (name == u"CBOOL" || name.startsWith(u"IS"))
+        return CallTest(name, first);
+    // The blanks at the end don't count on the server, and a text without blanks has none.
+    if (name == u"LEN" && first.IsCallOf(u"REPLACE"))
+        return Term{.type = whole};
+    if ((name == u"MAX" || name == u"MIN") && first.type == Ado::Boolean)
+        return Term{u"CONVERT(BIT, %1(%2))"_s.arg(name, AsNumber(first).sql), Ado::Boolean};
     if (name == u"COUNT" && first.type == Ado::LongVarBinary)
         return Term{u"COUNT(DATALENGTH(%1))"_s.arg(first.sql), whole};
-    if (name == u"MONTHNAME") {
-        const Term month{u"DATEADD(mm, %1 - 1, 0)"_s.arg(AsWhole(first).sql), date};
-        return Term{FormatOnServer(month, u"mmmm"_s), text};
-    }
     if ((name == u"INT" || name == u"FIX") && Ado::IsDate(first.type))
         return CallFunction(u"DATEVALUE"_s, arguments);
     return {};
@@ -269,7 +383,9 @@ int TypeNamed(const QString& name) {
         {text, u"CHAR NCHAR VARCHAR NVARCHAR"_s.split(u' ')},
         {whole, u"INT INTEGER SMALLINT TINYINT"_s.split(u' ')},
         {Ado::BigInt, {u"BIGINT"_s}},
-        {fraction, u"FLOAT REAL MONEY DECIMAL NUMERIC"_s.split(u' ')},
+        {fraction, u"FLOAT REAL"_s.split(u' ')},
+        {Ado::Currency, u"MONEY SMALLMONEY"_s.split(u' ')},
+        {Ado::Numeric, u"DECIMAL NUMERIC"_s.split(u' ')},
         {date, u"DATE DATETIME DATETIME2 SMALLDATETIME"_s.split(u' ')},
         {Ado::Boolean, {u"BIT"_s}},
     };

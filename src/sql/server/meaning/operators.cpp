@@ -4,6 +4,8 @@
 
 #include <QStringList>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace ServerRules {
@@ -33,6 +35,9 @@ Term CalculateWithDate(QStringView op, Term& left, Term& right) {
             Ado::Double};
     for (Term* side : {&left, &right})
         *side = IsDate(*side) ? AsDate(*side) : AsNumber(*side);
+    // Day 0 is another one on the server, so only the first may stay a date.
+    if (IsDate(left) && IsDate(right))
+        right = AsNumber(right);
     // Under its other names the translation would make a number of the present moment.
     static const QStringList now = {u"Now"_s, u"Now()"_s, u"GETDATE()"_s};
     if (now.contains(left.sql, Qt::CaseInsensitive))
@@ -40,10 +45,33 @@ Term CalculateWithDate(QStringView op, Term& left, Term& right) {
     return {.type = Ado::Date, .form = Form::Operation};
 }
 
+/// The server keeps yes as 1. That shows when it is asked what is less, or what equals a number.
+bool ComparesYesWithNumbers(QStringView op, const Terms& terms) {
+    const bool onlyTestsYes = op == u"=" || op == u"<>" || op == u"IN";
+    return std::ranges::any_of(terms, [](const Term& term) { return term.type == Ado::Boolean; }) &&
+           std::ranges::any_of(terms, [&](const Term& term) {
+               return !onlyTestsYes || (Ado::IsNumber(term.type) && !term.constant.isValid());
+           });
+}
+
+/// Returns the type that the server gives to a sum or a product.
+int TypeOfResult(int left, int right) {
+    if (!left || !right)
+        return Ado::Unknown;
+    for (const int type : {Ado::Double, Ado::Single, Ado::Numeric, Ado::Decimal, Ado::Currency}) {
+        if (left == type || right == type)
+            return type;
+    }
+    return Ado::Integer;
+}
+
 Term Divide(Term& left, Term& right) {
     right = AsNumber(right);
-    left = Ado::IsFractional(right.type) ? AsNumber(left) : AsFraction(left);
+    left = right.type == Ado::Double ? AsNumber(left) : AsFloat(left);
     right = AsDivisor(right);
+    // The server reads 100 / -2 * 5 as 100 / -(2 * 5).
+    if (right.sql.startsWith(u'-'))
+        right.sql = u'(' + right.sql + u')';
     return {.type = Ado::Double, .form = Form::Operation};
 }
 
@@ -60,12 +88,19 @@ Term Connect(QStringView op, Term& left, Term& right) {
     return result;
 }
 
-Term Compare(Terms& terms) {
+Term Compare(QStringView op, Terms& terms) {
+    const Term result{.type = Ado::Boolean, .form = Form::Condition};
+    if (ComparesYesWithNumbers(op, terms)) {
+        for (Term& term : terms)
+            term = AsNumber(Ado::IsNumber(term.type) && term.constant.isValid() ? AsYesNo(term)
+                                                                                : term);
+        return result;
+    }
     const int type = terms.front().type;
     terms.front() = ComparedWith(terms.front(), terms.size() > 1 ? terms[1].type : type);
     for (size_t i = 1; i < terms.size(); ++i)
         terms[i] = ComparedWith(terms[i], type);
-    return {.type = Ado::Boolean, .form = Form::Condition};
+    return result;
 }
 
 Term Concatenate(Terms& parts) {
@@ -86,22 +121,17 @@ Term Calculate(QStringView op, Term& left, Term& right) {
     if (op == u"/")
         return Divide(left, right);
     if (op == u"^")
-        return {u"POWER(%1, %2)"_s.arg(AsFraction(left).sql, AsNumber(right).sql), Ado::Double};
+        return {u"POWER(%1, %2)"_s.arg(AsFloat(left).sql, AsNumber(right).sql), Ado::Double};
     if (op == u"MOD")
         return {u"(%1 % %2)"_s.arg(AsWhole(left).Enclosed(), AsDivisor(AsWhole(right)).Enclosed()),
                 Ado::Integer};
     if (op == u"\\")
-        return {u"CONVERT(INT, %1 / %2)"_s.arg(AsFraction(AsWhole(left)).sql,
+        return {u"CONVERT(INT, %1 / %2)"_s.arg(AsFloat(AsWhole(left)).sql,
                                                AsDivisor(AsWhole(right)).Enclosed()),
                 Ado::Integer};
     left = AsNumber(left);
     right = AsNumber(right);
-    const bool isKnown = left.type && right.type;
-    const bool isFraction = Ado::IsFractional(left.type) || Ado::IsFractional(right.type);
-    return {.type = isFraction ? Ado::Double
-                    : isKnown  ? Ado::Integer
-                               : Ado::Unknown,
-            .form = Form::Operation};
+    return {.type = TypeOfResult(left.type, right.type), .form = Form::Operation};
 }
 
 }  // namespace ServerRules

@@ -8,7 +8,7 @@ namespace ServerRules {
 /// AND, OR, XOR, EQV and IMP.
 Term Connect(QStringView op, Term& left, Term& right);
 /// Compares the first term with each of the others: "=" and its like, BETWEEN and IN.
-Term Compare(Terms& terms);
+Term Compare(QStringView op, Terms& terms);
 Term Concatenate(Terms& parts);
 /// + - * / \ MOD % and ^.
 Term Calculate(QStringView op, Term& left, Term& right);

@@ -128,8 +128,13 @@ RowShape MeaningReader::ReadSelect(TokenRange range, Place place, bool isInUnion
     const bool needsNames = place == Place::Derived || (place == Place::Alone && from < where);
     RowShape shape = ReadItems(items, needsNames, edits);
     ReadWhere(where, group, edits);
-    for (const TokenRange key : m_text.SplitAtCommas({std::min(group + 2, having), having}))
-        edits.push_back(AsValue(Read(key)));
+    QStringList groups;
+    for (const TokenRange key : m_text.SplitAtCommas({std::min(group + 2, having), having})) {
+        const Term value = AsValue(Read(key));
+        edits.push_back(value);
+        groups += (value.type == Ado::Boolean ? AsNumber(value) : value).sql;
+    }
+    groups.removeDuplicates();
     ReadWhere(having, order, edits);
 
     const std::vector<RowShape>& sources = m_scopes.back().sources;
@@ -137,13 +142,25 @@ RowShape MeaningReader::ReadSelect(TokenRange range, Place place, bool isInUnion
                                 m_text.IsSymbol(items.begin, u"*") && !isInUnion;
     const bool mayOrder = place == Place::Alone || hasTop || needsTop;
     const TokenRange keys{std::min(order + 2, range.end), range.end};
+    bool mayCalculate = !isInUnion && !m_text.IsWord(range.begin + 1, u"DISTINCT");
+    if (!mayCalculate && !isInUnion && !keys.IsEmpty() && mayOrder && group == having) {
+        // Groups can be sorted by what is no column of the result.
+        if (const QString fields = ItemsWithYesNo(); !fields.isEmpty()) {
+            mayCalculate = true;
+            edits.push_back({.range = {range.begin + 1, range.begin + 2}});
+            edits.push_back({.sql = u" GROUP BY "_s + fields, .range = {order, order}});
+        }
+    }
     if (!keys.IsEmpty() && mayOrder) {
-        ReadOrder(keys, shape, edits);
+        ReadOrder(keys, shape, mayCalculate, edits);
     } else if (!keys.IsEmpty()) {
         shape.lostOrder = OrderByColumns(keys, shape);
         edits.push_back({.range = {order, range.end}});
     } else if (showsOneSource && mayOrder && !sources.front().lostOrder.isEmpty()) {
         edits.push_back({.sql = u" ORDER BY "_s + sources.front().lostOrder, .range = keys});
+    } else if (!groups.isEmpty() && mayOrder && mayCalculate) {
+        // Groups come sorted from a file.
+        edits.push_back({.sql = u" ORDER BY "_s + groups.join(u", "), .range = keys});
     }
     return shape;
 }
@@ -221,7 +238,36 @@ Term MeaningReader::ReadItem(TokenRange range, QString& alias) {
     return Ado::IsDate(term.type) ? AsDate(term) : AsValue(term);
 }
 
-void MeaningReader::ReadOrder(TokenRange keys, const RowShape& shape, Terms& edits) {
+/// Returns the column that a key of ORDER BY names or numbers, so that one can calculate with it.
+Term MeaningReader::ReadColumn(TokenRange key) {
+    if (m_text.Is(key.begin, Kind::Whole)) {
+        const std::vector<TokenRange> items = m_text.SplitAtCommas(m_scopes.back().items);
+        const size_t place = m_text.Value(key.begin).toUInt() - 1;
+        const Term item =
+            place < items.size() && IsOneName(m_text, items[place]) ? Read(items[place]) : Term();
+        return Placed({item.sql, item.type}, key);
+    }
+    for (const auto& [alias, value] : m_scopes.back().aliases) {
+        if (m_text.IsName(key.begin, alias))
+            return Placed({value.Enclosed(), value.type}, key);
+    }
+    return Placed(FindName(key).value_or(Term()), key);
+}
+
+QString MeaningReader::ItemsWithYesNo() const {
+    const TokenRange items = m_scopes.back().items;
+    bool hasYesNo = false;
+    for (const TokenRange item : m_text.SplitAtCommas(items)) {
+        const std::optional<Term> field = IsOneName(m_text, item) ? FindName(item) : std::nullopt;
+        if (!field)
+            return {};
+        hasYesNo = hasYesNo || field->type == Ado::Boolean;
+    }
+    return hasYesNo ? m_text.Written(items) : QString();
+}
+
+void MeaningReader::ReadOrder(TokenRange keys, const RowShape& shape, bool mayCalculate,
+                              Terms& edits) {
     QStringList seen;
     for (const TokenRange key : m_text.SplitAtCommas(keys)) {
         const TokenRange value = SortedValue(m_text, key);
@@ -230,10 +276,14 @@ void MeaningReader::ReadOrder(TokenRange keys, const RowShape& shape, Terms& edi
                                      return m_text.IsName(value.begin, column.first);
                                  });
         // The server refuses a key that it has had before.
+        const bool isColumn = namesColumn || m_text.Is(value.begin, Kind::Whole);
+        const Term sorted = isColumn ? ReadColumn(value) : Read(value);
         if (seen.contains(m_text.OneLine(value), Qt::CaseInsensitive))
             edits.push_back({.range = {key.begin - 1, key.end}});
-        else if (!namesColumn)
-            edits.push_back(AsValue(Read(value)));
+        else if (sorted.type == Ado::Boolean && mayCalculate)
+            edits.push_back(AsNumber(sorted));
+        else if (!isColumn)
+            edits.push_back(AsValue(sorted));
         else if (IsReservedOnServer(value.begin))
             edits.push_back({.sql = QuoteName(m_text.Value(value.begin)), .range = value});
         seen << m_text.OneLine(value);

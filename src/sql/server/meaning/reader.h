@@ -61,7 +61,11 @@ private:
     size_t ReadQuantifier(TokenRange rest, bool needsTop, Terms& edits);
     RowShape ReadItems(TokenRange range, bool needsNames, Terms& edits);
     Term ReadItem(TokenRange range, QString& alias);
-    void ReadOrder(TokenRange keys, const RowShape& shape, Terms& edits);
+    /// `mayCalculate` is false where the server accepts only columns of the result.
+    void ReadOrder(TokenRange keys, const RowShape& shape, bool mayCalculate, Terms& edits);
+    Term ReadColumn(TokenRange key);
+    /// Returns the items for GROUP BY when all are fields and one of them is a yes/no field.
+    QString ItemsWithYesNo() const;
     QString OrderByColumns(TokenRange keys, const RowShape& shape) const;
     /// Adds the sources to the innermost scope.
     void ReadFrom(TokenRange range, Terms& edits);

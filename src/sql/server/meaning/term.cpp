@@ -1,6 +1,7 @@
 #include "sql/server/meaning/term.h"
 
 #include "sql/filters/dateliterals.h"
+#include "util/values/number.h"
 #include "util/values/value.h"
 
 #include <QLocale>
@@ -14,6 +15,8 @@ namespace ServerRules {
 namespace {
 
 using Form = Term::Form;
+
+constexpr int yesNo = Ado::Boolean;
 
 /// Returns the term put into `pattern` in the place of %1.
 Term Wrapped(const Term& term, QStringView pattern, int type) {
@@ -30,7 +33,9 @@ Term LiteralFor(const Term& term, const QVariant& value) {
         literal.type = Ado::Boolean;
     } else if (Values::HasValue(value)) {
         literal.sql = QString::number(value.toDouble(), 'g', QLocale::FloatingPointShortest);
-        literal.type = literal.sql.contains(u'.') ? Ado::Double : Ado::Integer;
+        literal.type = literal.sql.contains(u'e')   ? Ado::Double
+                       : literal.sql.contains(u'.') ? Ado::Numeric
+                                                    : Ado::Integer;
     }
     return literal;
 }
@@ -54,6 +59,11 @@ Term ReadLiteralOrNull(const Term& literal, int type) {
 
 bool IsReadFromText(int type) {
     return Ado::IsNumber(type) || Ado::IsDate(type) || type == Ado::Boolean;
+}
+
+/// A bare 1 would be a number when the result is translated again.
+Term AsBit(const Term& term) {
+    return term.constant.isValid() ? Wrapped(term, u"CONVERT(BIT, %1)", yesNo) : AsValue(term);
 }
 
 int CommonType(int one, int other) {
@@ -81,15 +91,39 @@ Term AsCondition(const Term& term) {
     if (term.form == Form::Condition || term.form == Form::Unread)
         return term;
     const bool isTruthValue = term.constant.typeId() == QMetaType::Bool;
-    Term condition = isTruthValue ? term : Wrapped(term, u"%1 <> 0", Ado::Boolean);
+    Term condition =
+        isTruthValue ? term
+                     : Wrapped(Ado::IsText(term.type) ? AsYesNo(term) : term, u"%1 <> 0", yesNo);
     condition.form = Form::Condition;
     return condition;
 }
 
 Term AsValue(const Term& term) {
     return term.form == Form::Condition
-               ? Wrapped(term, u"CONVERT(BIT, CASE WHEN %1 THEN 1 ELSE 0 END)", Ado::Boolean)
+               ? Wrapped(term, u"CONVERT(BIT, CASE WHEN %1 THEN 1 ELSE 0 END)", yesNo)
                : term;
+}
+
+Term AsYesNo(const Term& term) {
+    if (IsTextLiteral(term))
+        return ReadLiteralOrNull(term, yesNo);
+    if (Ado::IsText(term.type))
+        return AsYesNo(AsNumber(Wrapped(term,
+                                        u"CASE WHEN %1 IN ('Да', 'True') THEN '1' "
+                                        u"WHEN %1 IN ('Нет', 'False') THEN '0' ELSE %1 END",
+                                        Ado::VarWChar)));
+    if (!Ado::IsNumber(term.type))
+        return AsValue(term);
+    return Values::HasValue(term.constant) ? LiteralFor(term, term.constant.toDouble() != 0)
+                                           : Wrapped(term, u"CONVERT(BIT, %1)", yesNo);
+}
+
+Term ChooseByYesNo(const Term& term, QStringView yes, QStringView no) {
+    const QString texts = u"CASE %1 '%2' %3 '%4' END"_s;
+    return term.form == Form::Condition
+               ? Wrapped(term, texts.arg(u"WHEN %1 THEN", yes, u"ELSE", no), Ado::VarWChar)
+               : Wrapped(AsYesNo(term), texts.arg(u"%1 WHEN 1 THEN", yes, u"WHEN 0 THEN", no),
+                         Ado::VarWChar);
 }
 
 Term AsText(const Term& term) {
@@ -98,10 +132,13 @@ Term AsText(const Term& term) {
                        u"REPLACE(CONVERT(VARCHAR(10), %1, 104) + ' ' + "
                        u"CONVERT(VARCHAR(8), %1, 108), ' 00:00:00', '')",
                        Ado::VarWChar);
+    // The server writes at most fifteen digits of a number, as a file does.
     if (Ado::IsFractional(term.type))
-        return Wrapped(term, u"FORMAT(%1, '0.##########', 'ru-RU')", Ado::VarWChar);
-    if (Ado::IsWhole(term.type) || term.type == Ado::Boolean || Values::IsNull(term.constant))
-        return Wrapped(AsValue(term), u"CONVERT(VARCHAR, %1)", Ado::VarWChar);
+        return Wrapped(term, u"FORMAT(%1, '0.####################', 'ru-RU')", Ado::VarWChar);
+    if (term.type == yesNo)
+        return ChooseByYesNo(term, u"True", u"False");
+    if (Ado::IsWhole(term.type) || Values::IsNull(term.constant))
+        return Wrapped(term, u"CONVERT(VARCHAR, %1)", Ado::VarWChar);
     return term;
 }
 
@@ -109,26 +146,52 @@ Term AsNumber(const Term& term) {
     if (IsTextLiteral(term))
         return ReadLiteralOrNull(term, Ado::Double);
     if (Ado::IsText(term.type))
-        return Wrapped(term, u"TRY_CAST(NULLIF(REPLACE(%1, ',', '.'), '') AS FLOAT)", Ado::Double);
+        return Wrapped(term,
+                       u"TRY_CAST(NULLIF(REPLACE(REPLACE(%1, ' ', ''), ',', '.'), '') AS FLOAT)",
+                       Ado::Double);
     // The server counts its days from 1 January 1900, two days later than a file.
     if (Ado::IsDate(term.type))
         return Wrapped(AsDate(term), u"(CONVERT(FLOAT, %1) + 2)", Ado::Double);
-    if (term.type == Ado::Boolean)
-        return Wrapped(AsValue(term), u"CONVERT(INT, %1)", Ado::Integer);
-    return term;
+    if (term.type != yesNo)
+        return term;
+    if (term.constant.isValid())
+        return LiteralFor(term, term.constant.toBool() ? -1 : 0);
+    Term number = Wrapped(AsValue(term), u"-CONVERT(INT, %1)", Ado::Integer);
+    number.form = Form::Operation;
+    return number;
+}
+
+Term Rounded(const Term& number, int decimals) {
+    if (Ado::IsWhole(number.type))
+        return number;
+    if (Values::HasValue(number.constant))
+        return LiteralFor(number, Values::Round(number.constant.toDouble(), decimals));
+    // So great a number has no room for a fraction, and adding to it rounds as a file does.
+    constexpr QStringView toWhole = u"(%1 + 6755399441055744E0 - 6755399441055744E0)";
+    if (decimals == 0)
+        return Wrapped(AsFloat(number), toWhole, Ado::Double);
+    // The multiplication may spoil a half, which ROUND mends: 1.015 * 100 is less than 101.5.
+    const QString shift = u'1' + QString(decimals, u'0');
+    const Term shifted{u"ROUND(%1 * %2, 6, 0)"_s.arg(number.Enclosed(), shift)};
+    return {.sql = u"(%1 / %2)"_s.arg(toWhole.arg(AsFloat(shifted).sql), shift),
+            .type = Ado::Double,
+            .range = number.range};
 }
 
 Term AsWhole(const Term& term) {
     const Term number = AsNumber(term);
-    return Ado::IsFractional(number.type)
-               ? Wrapped(number, u"CONVERT(INT, ROUND(%1, 0))", Ado::Integer)
-               : number;
+    if (!Ado::IsFractional(number.type))
+        return number;
+    const Term rounded = Rounded(number, 0);
+    return number.constant.isValid() ? rounded
+                                     : Wrapped(rounded, u"CONVERT(INT, %1)", Ado::Integer);
 }
 
-Term AsFraction(const Term& term) {
+Term AsFloat(const Term& term) {
     const Term number = AsNumber(term);
-    return Ado::IsFractional(number.type) ? number
-                                          : Wrapped(number, u"CONVERT(FLOAT, %1)", Ado::Double);
+    return number.type == Ado::Double || number.type == Ado::Single
+               ? number
+               : Wrapped(number, u"CONVERT(FLOAT, %1)", Ado::Double);
 }
 
 Term AsDate(const Term& term) {
@@ -149,9 +212,7 @@ Term ComparedWith(const Term& term, int type) {
     if (Ado::IsText(term.type) && Ado::IsDate(type))
         return AsDate(term);
     // Any number but 0 means yes, which is 1 on the server.
-    if (type == Ado::Boolean && Ado::IsNumber(term.type) && Values::HasValue(term.constant))
-        return LiteralFor(term, term.constant.toDouble() != 0);
-    return AsValue(term);
+    return type == yesNo && term.constant.isValid() ? AsYesNo(term) : AsValue(term);
 }
 
 Term StoredAs(const Term& term, int type) {
@@ -160,8 +221,16 @@ Term StoredAs(const Term& term, int type) {
         return term.constant.toString().isEmpty() && type != Ado::Boolean
                    ? LiteralFor(term, Values::Null())
                    : ReadLiteralAs(term, type).value_or(term);
-    if (Ado::IsText(type) && (Ado::IsDate(term.type) || Ado::IsFractional(term.type)))
+    if (Ado::IsText(type) &&
+        (Ado::IsDate(term.type) || Ado::IsFractional(term.type) || term.type == yesNo))
         return AsText(term);
+    // These fields hold no Null.
+    if (type == yesNo && term.constant.isValid())
+        return LiteralFor(term, AsYesNo(term).constant.toBool());
+    if (type == yesNo && term.type && term.type != yesNo)
+        return AsValue(AsCondition(term));
+    if (Ado::IsNumber(type) && term.type == yesNo)
+        return AsNumber(term);
     return Ado::IsWhole(type) && Ado::IsFractional(term.type) ? AsWhole(term) : AsValue(term);
 }
 
@@ -173,7 +242,8 @@ int Unify(const std::vector<Term*>& alternatives) {
         if (!Values::IsNull(each->constant))
             *each = Ado::IsText(type)   ? AsText(*each)
                     : Ado::IsDate(type) ? AsDate(*each)
-                                        : AsValue(*each);
+                    : type == yesNo     ? AsBit(*each)
+                                        : AsNumber(*each);
     }
     return type;
 }

@@ -35,14 +35,20 @@ using Terms = std::vector<Term>;
 Term AsCondition(const Term& term);
 /// A condition becomes a BIT.
 Term AsValue(const Term& term);
+/// Reads numbers and texts as yes or no.
+Term AsYesNo(const Term& term);
+/// Returns one of the texts, or Null for Null.
+Term ChooseByYesNo(const Term& term, QStringView yes, QStringView no);
 /// Writes dates and fractions in the Russian way, as a file does.
 Term AsText(const Term& term);
-/// A text that is no number becomes Null, and a date the number of its day.
+/// A text that is no number becomes Null, yes becomes -1, and a date the number of its day.
 Term AsNumber(const Term& term);
-/// Rounds, where the server would cut.
+/// Rounds halves to the even neighbour, where the server would round them up.
+Term Rounded(const Term& number, int decimals);
 Term AsWhole(const Term& term);
-/// Also converts a term of an unknown type, which might be a whole number.
-Term AsFraction(const Term& term);
+/// Returns a number that keeps all its digits when it is divided. The server cuts the results of
+/// whole numbers, money and literals.
+Term AsFloat(const Term& term);
 Term AsDate(const Term& term);
 
 /// Returns the term as it must be written to be compared with a value of the type.
