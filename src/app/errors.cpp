@@ -106,7 +106,7 @@ void ShowErrorMessage(const QString& place, const std::exception& exception,
             Messages::Installed().ShowMessage(
                 error.description + u"\n\nПовторите действие через несколько секунд."_s,
                 Messages::Icon::Warning);
-        else if (error.kind == DbError::Kind::Stopped ||
+        else if (error.kind == DbError::Kind::Stopped || error.kind == DbError::Kind::FileInUse ||
                  error.kind == DbError::Kind::Disconnected ||
                  dynamic_cast<const FileError*>(&exception))
             // Not a fault of the program, so the user is not asked to report it.

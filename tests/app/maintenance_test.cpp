@@ -7,6 +7,8 @@
 
 #include <QDir>
 
+#include <sqlite3.h>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -21,6 +23,15 @@ struct Maintenance : Shell {
     QString LastCompact() {
         db.Con().Open(path);
         return Stored(u"LastCompact"_s);
+    }
+    /// Returns 0 without that file. It stays a backup, since nobody opens it for work.
+    static qint64 PatientsIn(const QString& file) {
+        if (!QFile::exists(file))
+            return 0;
+        Database copy(file, Database::Access::ReadOnly);
+        Statement count(copy, "SELECT COUNT(*) FROM tblMain");
+        count.Step();
+        return count.Int64(0);
     }
     QStringList Backups() { return QDir(dataFolder.filePath(u"Backups"_s)).entryList(QDir::Files); }
 
@@ -72,24 +83,63 @@ TEST_F(Maintenance, BacksUpADatabaseThatIsLeftForAnother) {
     EXPECT_EQ(told.errors + told.questions, QStringList());
 }
 
-TEST_F(Maintenance, BacksUpOnceADayAtTheExitOfAUserWhoMaySeeAll) {
+TEST_F(Maintenance, LeavesTheDaysPatientsInACopyOfSomebodyWhoMaySeeAll) {
+    const QString copy = dataFolder.filePath(u"Backups/База 2026-12-26.mdb"_s);
+    const QString today = u"2026-12-26"_s;
     const struct {
-        int day;
+        const char* what;
         QString recordRules;
-        int copies;
-    } exits[] = {{26, u"tblMain|City|=|Ржев|NO"_s, 0},
-                 {26, u"tblMain|City|=|Ржев|RO"_s, 1},
-                 {26, {}, 0},
-                 {27, {}, 1}};
-    for (const auto& [day, recordRules, copies] : exits) {
-        clock.Set(QDateTime({2026, 12, day}, {18, 0}, Qt::UTC));
+        QString lastBackup;
+        bool othersStay;
+        bool copyLiesHere;
+        bool copies;
+    } exits[] = {
+        {"he may not see all", u"tblMain|City|=|Ржев|NO"_s, {}, false, false, false},
+        {"the first of the day", u"tblMain|City|=|Ржев|RO"_s, u"2026-12-25"_s, true, false, true},
+        {"today's copy lies here", {}, today, true, true, true},
+        {"it lies elsewhere", {}, today, true, false, false},
+        {"it does, but he is the last one", {}, today, false, false, true},
+        {"a computer's clock was wrong", {}, u"2027-06-01"_s, true, false, true},
+    };
+    for (const auto& each : exits) {
+        SCOPED_TRACE(each.what);
+        if (!each.copyLiesHere)
+            QFile::remove(copy);
+        db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Иванов')"_s);
+        const qint64 patients = Value(u"SELECT COUNT(*) FROM tblMain"_s).toLongLong();
+        db.StoreOwnSetting(u"LastBackup"_s, each.lastBackup);
         db.SetMultiuserOn(true);
         db.SetUser({.id = 2, .role = CDb::userRole.toString()});
-        db.SetPermissions(PermissionRules::FromText({}, recordRules));
+        db.SetPermissions(PermissionRules::FromText({}, each.recordRules));
+        Connection colleague;
+        if (each.othersStay)
+            colleague.Open(path);
         CloseDatabase(true);
-        EXPECT_EQ(Backups().size(), copies) << day << ' ' << recordRules.toStdString();
-        for (const QString& copy : Backups())
-            QFile::remove(dataFolder.filePath(u"Backups/"_s + copy));
+        EXPECT_EQ(PatientsIn(copy), each.copies ? patients : 0);
+        db.Con().Open(path);
+    }
+}
+
+TEST_F(Maintenance, WaitsForAPassingLockAndElseTellsOnceWhyThereIsNoCopy) {
+    struct Waiting : MessageLog {
+        void ShowStatus(const QString& text, double) override {
+            if (lockPasses && text.contains(u"занята"))
+                colleague.Close();
+        }
+        Connection colleague;
+        bool lockPasses = false;
+    } waiting;
+    for (const bool lockPasses : {false, true}) {
+        waiting.lockPasses = lockPasses;
+        waiting.boxes.clear();
+        waiting.colleague.Open(path);
+        sqlite3_busy_timeout(db.Con().File().Handle(), 0);
+        waiting.colleague.File().Run("BEGIN EXCLUSIVE");
+        CloseDatabase(true);
+        EXPECT_EQ(Backups().size(), lockPasses);
+        EXPECT_EQ(waiting.boxes.size(), !lockPasses);
+        EXPECT_EQ(waiting.errors, QStringList());
+        waiting.colleague.Close();
         db.Con().Open(path);
     }
 }

@@ -61,6 +61,17 @@ bool AskToRestore(const QString& problem) {
         u"%1\n\nВосстановить базу данных из резервной копии сейчас?"_s.arg(problem), restoreTitle);
 }
 
+/// A copy holds every record. Tells the user when some are hidden from him.
+bool MayBackUp() {
+    if (SeesEverything())
+        return true;
+    Messages::Installed().ShowMessage(
+        u"В резервную копию входят все данные, а часть из них правила доступа от вас скрывают. "
+        u"Копию может сделать администратор или тот, от кого правила ничего не скрывают."_s,
+        Messages::Icon::Warning, u"Резервное копирование"_s);
+    return false;
+}
+
 /// Offers a restore to those who may do it.
 void TellDamage(const QString& damage, const QString& database, const QString& folder,
                 const BackupOptions& options) {
@@ -89,12 +100,15 @@ QString BackUpFile(const QString& database, QString target, const BackupOptions&
                              .endApp = options.endApp};
     QString damage;
     const auto copy = [&](const QString& from, const QString& to) {
+        // Not the program's own connection: when it ends, that is closed already.
+        Connection connection;
         try {
-            // Not the program's own connection: when it ends, that is closed already.
-            Connection connection;
             connection.Open(from);
             DbFile::BackUp(connection, to, options.showDialog);
         } catch (const DbError& error) {
+            if (error.kind() == DbError::Kind::Locked &&
+                connection.GetState() == Connection::Closed)
+                throw DbError(error.kind(), u"Резервная копия не создана. "_s + error.Text());
             if (error.kind() != DbError::Kind::Damaged)
                 throw;
             damage = error.Text();
@@ -168,7 +182,8 @@ void TellRestored(const QString& text) {
 bool RestoreFile(CDb& db) {
     const QString path = db.DbName();
     const QString backup = BackupToRestore(path, GetBackupFolder());
-    if (backup.isEmpty())
+    // Somebody may have opened the database while the user was choosing.
+    if (backup.isEmpty() || !HasExclusiveUse(u"данной операции"_s, restoreTitle))
         return false;
     Messages& messages = Messages::Installed();
     const CDb::User user = db.SignedIn();
@@ -196,7 +211,7 @@ int MaxFilesSetting() {
 bool DoBackup(const BackupOptions& options) {
     const QString database =
         options.database.isEmpty() ? CDb::Instance().DbName() : options.database;
-    if (database.isEmpty())
+    if (database.isEmpty() || !MayBackUp())
         return false;
     // The formula is a setting of the database, so a closed one gives no name.
     const QString target =

@@ -90,7 +90,7 @@ Outcome Compact(const QString& path, const QStringList& keptCounters, const QStr
         DbFile::Compact(path, keptCounters);
         return Outcome::Compacted;
     } catch (const DbError& error) {
-        if (error.kind() == DbError::Kind::FileInUse)
+        if (error.kind() == DbError::Kind::FileInUse || error.kind() == DbError::Kind::Locked)
             return Outcome::InUse;
         if (error.kind() == DbError::Kind::Damaged && !backups.isEmpty())
             OfferRestore(path, error.Text(), backups);

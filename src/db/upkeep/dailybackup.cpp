@@ -1,6 +1,8 @@
 #include "db/upkeep/dailybackup.h"
 
 #include "db/cdb.h"
+#include "db/exclusiveuse.h"
+#include "db/upkeep/backupfiles.h"
 #include "db/upkeep/folders.h"
 #include "db/users/rights.h"
 #include "util/messages.h"
@@ -8,6 +10,10 @@
 #include "util/text/numbers.h"
 #include "util/text/quote.h"
 #include "util/values/clock.h"
+
+#include <QThread>
+
+#include <functional>
 
 using namespace Qt::StringLiterals;
 
@@ -19,15 +25,40 @@ bool IsOn(const QString& setting) {
     return TextToBoolean(CDb::Instance().GetDbSetting(setting));
 }
 
-/// Always true for a file where nobody signs in. On a server one backup a day is enough for all
-/// workstations, and only administrators can be expected to have the right to make it.
-bool IsBackupDue() {
+/// Runs `read` when others don't lock the file. Returns false, after telling the user, when they do
+/// so for long.
+bool ReadWhenFree(const std::function<void()>& read) {
+    Messages& messages = Messages::Installed();
+    // Only the first try waits for the lock itself, for five seconds.
+    for (int tries = 0; tries < 12; ++tries) {
+        try {
+            const ReadLock lock(CDb::Instance().Con());
+            read();
+            return true;
+        } catch (const DbError& error) {
+            if (error.kind() != DbError::Kind::Locked)
+                throw;
+        }
+        messages.ShowStatus(u"База данных занята другим пользователем, ждём..."_s);
+        QThread::msleep(250);
+    }
+    messages.ShowMessage(
+        u"Резервная копия не создана: база данных занята другим пользователем или программой."_s,
+        Messages::Icon::Warning);
+    return false;
+}
+
+/// On a server, only administrators can be expected to have the right to make a backup.
+bool MayMakeBackup() {
+    return CDb::Instance().Con().IsOnServer() ? IsAdministrator() : SeesEverything();
+}
+
+/// Always false for a file where nobody signs in. A date in the future comes from a computer whose
+/// clock is wrong, and counts as none.
+bool IsMadeToday() {
     CDb& db = CDb::Instance();
-    const bool isOnServer = db.Con().IsOnServer();
-    if (!db.Multiuser() && !isOnServer)
-        return true;
-    return (isOnServer ? IsAdministrator() : SeesEverything()) &&
-           TextToDate(db.ReadOwnSetting(lastBackup)) < Values::Today();
+    return (db.Multiuser() || db.Con().IsOnServer()) &&
+           TextToDate(db.ReadOwnSetting(lastBackup)) == Values::Today();
 }
 
 /// Notes in the database, open or not, that today's backup is made.
@@ -50,14 +81,30 @@ void NoteBackup(const QString& database) {
 }  // namespace
 
 std::optional<DueBackup> PlanBackup() {
-    if (!IsOn(u"DoBackup"_s) || !IsBackupDue())
+    if (!MayMakeBackup())
         return {};
-    return DueBackup{.options = {.database = CDb::Instance().DbName(),
-                                 .target = GetBackupFileName(),
-                                 .endApp = true,
-                                 .mayRestore = IsAdministrator(),
-                                 .maxFiles = MaxFilesSetting()},
-                     .asksFirst = IsOn(u"ConfirmBackup"_s)};
+    std::optional<DueBackup> due;
+    bool isMade = false;
+    const auto read = [&] {
+        if (!IsOn(u"DoBackup"_s))
+            return;
+        due = {.options = {.database = CDb::Instance().DbName(),
+                           .target = GetBackupFileName(),
+                           .endApp = true,
+                           .mayRestore = IsAdministrator(),
+                           .maxFiles = MaxFilesSetting()},
+               .asksFirst = IsOn(u"ConfirmBackup"_s)};
+        isMade = IsMadeToday();
+    };
+    if (!ReadWhenFree(read) || !due)
+        return {};
+    if (!isMade)
+        return due;
+    // Today's copy lacks what was entered since. On a server, one a day is enough.
+    const bool renews =
+        !CDb::Instance().Con().IsOnServer() &&
+        (IsAloneInDatabase() || HasBackupOfToday(due->options.database, due->options.target));
+    return renews ? due : std::nullopt;
 }
 
 void MakeDueBackup(const DueBackup& due) {

@@ -376,6 +376,32 @@ TEST_F(Backup, OnlyAdministratorsRestoreOrClearAndNeverOverARefusedRow) {
     EXPECT_EQ(messages.boxes.size(), 4);
 }
 
+TEST_F(Backup, IsRefusedToWhoeverWouldGetHiddenRecordsWithIt) {
+    host.chosenFile = folder.filePath(u"copy.mdb"_s);
+    db.SetPermissions(PermissionRules::FromText({}, u"tblMain|City|=|Ржев|NO"_s));
+    EXPECT_FALSE(DoBackup({.showDialog = true}));
+    db.SetPermissions({});
+    EXPECT_FALSE(QFile::exists(host.chosenFile));
+    EXPECT_EQ(messages.boxes.size(), 1);
+}
+
+TEST_F(Backup, IsNotRestoredUnderAColleagueWhoCameWhileTheUserChose) {
+    struct SlowChoice : FakeHost {
+        QString ChooseFileToOpen(const FileChoice&) override {
+            colleague.Open(CDb::Instance().DbName());
+            return GetBackupFileName();
+        }
+        Connection colleague;
+    };
+    ASSERT_TRUE(DoBackup());
+    SetCity(u"Тверь"_s);
+    const SlowChoice choice;
+    RestoreBackup();
+    EXPECT_EQ(City(), u"Тверь");
+    EXPECT_EQ(messages.errors, QStringList());
+    EXPECT_TRUE(messages.boxes.value(0).contains(u"монопольный доступ"));
+}
+
 TEST_F(Backup, IsAsPrivateAsItsSourceAndPrunedUnderMonthNames) {
     QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner);
     const QString old = folder.filePath(u"Backups/28 февраля.mdb"_s);
