@@ -75,6 +75,27 @@ TEST_F(PermissionEditor, StoresWhatIsShownThoughAnotherProgramChangedIt) {
     EXPECT_EQ(Stored(u"4.FieldsPermissions"_s), u"tblMain|City|NO");
 }
 
+TEST_F(PermissionEditor, OkStoresWhatWasEnteredForEachUserAndCancelNothing) {
+    for (const bool stores : {false, true}) {
+        Edit(olga, [&] {
+            Press("cmdFieldsPermissionsAdd");
+            user.Type(u"tblMain\tBorn\tНедоступно"_s);
+            ChooseUser(ivan);
+            Press("cmdRecordsPermissionsAdd");
+            user.Type(u"tblMain\tCity\t\tКлин\tНедоступно"_s);
+            ChooseUser(guest);
+            // Another administrator restricts somebody whom this one only looks at.
+            Set(u"1.FieldsPermissions"_s, u"tblMain|City|NO"_s);
+            ChooseUser(olga);
+            Press(stores ? "cmdOK" : "cmdCancel");
+        });
+        EXPECT_EQ(Stored(u"4.FieldsPermissions"_s), stores ? u"tblMain|Born|NO" : u"");
+        EXPECT_EQ(Stored(u"5.RecordsPermissions"_s), stores ? u"tblMain|City|=|Клин|NO" : u"");
+        EXPECT_EQ(Stored(u"1.FieldsPermissions"_s), u"tblMain|City|NO");
+    }
+    EXPECT_EQ(told.boxes + told.errors, QStringList());
+}
+
 TEST_F(PermissionEditor, ACopyReplacesTheRulesAndNamesEachTarget) {
     Set(u"5.RecordsPermissions"_s, u"tblMain|Name|<>|иван;Иванов|RO"_s);
     Set(u"4.FieldsPermissions"_s, u"tblMain|City|NO"_s);

@@ -114,8 +114,13 @@ void UserSettingDialog::ShowUser(int userId) {
 
 void UserSettingDialog::ChooseUser() {
     const int chosen = cboUser->currentData().toInt();
-    if (chosen != m_userId && !Try([&] { ShowUser(chosen); }))
-        cboUser->setCurrentIndex(cboUser->findData(m_userId));
+    if (chosen == m_userId)
+        return;
+    Try([&] {
+        if (LeaveSetting())
+            ShowUser(chosen);
+    });
+    cboUser->setCurrentIndex(cboUser->findData(m_userId));
 }
 
 bool UserSettingDialog::Apply() {

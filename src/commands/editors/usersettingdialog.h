@@ -57,6 +57,9 @@ protected:
 
     /// Returns whether what is shown can be stored. If not, it has told the user why.
     virtual bool CheckSetting() { return true; }
+    /// Called before another user's setting is shown. Drops what was not applied, unless a dialog
+    /// keeps it. Returns false, after telling the user why, when he must stay.
+    virtual bool LeaveSetting() { return true; }
     virtual void ShowSetting(int userId) = 0;
     virtual void StoreSetting(int userId) = 0;
     virtual void CopySetting(int sourceUserId, const std::vector<int>& targetUserIds) = 0;

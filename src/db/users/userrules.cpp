@@ -97,6 +97,13 @@ void StorePermissionRules(int userId, const PermissionRules& rules) {
     transaction.Commit();
 }
 
+void StorePermissionRules(const std::map<int, PermissionRules>& rulesOfUsers) {
+    Transaction transaction(CDb::Instance().Con());
+    for (const auto& [userId, rules] : rulesOfUsers)
+        StorePermissionRules(userId, rules);
+    transaction.Commit();
+}
+
 void CopyPermissionRules(int sourceUserId, const std::vector<int>& targetUserIds) {
     Transaction transaction(CDb::Instance().Con());
     const std::vector<Account> accounts = GetAllAccounts();

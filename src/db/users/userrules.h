@@ -4,6 +4,7 @@
 
 #include <QString>
 
+#include <map>
 #include <vector>
 
 // The rules of any user, as an administrator edits them. All of this throws when the database can't
@@ -20,6 +21,8 @@ QString FindRuleProblem(const RecordPermissionRule& rule);
 
 /// Also throws when a cell holds a character that separates the stored cells or rules.
 void StorePermissionRules(int userId, const PermissionRules& rules);
+/// Stores the rules of several users, by their ids.
+void StorePermissionRules(const std::map<int, PermissionRules>& rulesOfUsers);
 /// Replaces the targets' rules by the source's. Where a value has the source's name as a whole
 /// word, each target gets his own name.
 void CopyPermissionRules(int sourceUserId, const std::vector<int>& targetUserIds);

@@ -6,6 +6,7 @@
 #include "ui/controls/find.h"
 #include "ui/controls/memobox.h"
 #include "ui/controls/value.h"
+#include "ui/grid/gridcontrol.h"
 #include "ui/looks/icons.h"
 #include "ui/windows/formposition.h"
 #include "ui/windows/loadedwindows.h"
@@ -58,6 +59,10 @@ QLayout* MakeTip() {
     return row;
 }
 
+QString ToText(const PermissionRules& rules) {
+    return rules.FieldRulesToText() + u'\n' + rules.RecordRulesToText();
+}
+
 }  // namespace
 
 void frmPermissions::FormOpen(int userId) {
@@ -101,17 +106,40 @@ bool frmPermissions::CheckSetting() {
     return m_fields->Check() && m_records->Check();
 }
 
-void frmPermissions::ShowSetting(int userId) {
-    const PermissionRules rules = LoadPermissionRules(userId);
-    m_fields->Show(rules);
-    m_records->Show(rules);
-}
-
-void frmPermissions::StoreSetting(int userId) {
+PermissionRules frmPermissions::ShownRules() const {
     PermissionRules rules;
     m_fields->AddTo(rules);
     m_records->AddTo(rules);
-    StorePermissionRules(userId, rules);
+    return rules;
+}
+
+bool frmPermissions::LeaveSetting() {
+    if (!CommitGrids(*this))
+        return false;
+    const PermissionRules rules = ShownRules();
+    // Another administrator may be changing the rules of those whom this one only looks at.
+    if (ToText(rules) == m_before)
+        return true;
+    if (!CheckSetting())
+        return false;
+    m_entered[EditedUserId()] = rules;
+    return true;
+}
+
+void frmPermissions::ShowSetting(int userId) {
+    const auto entered = m_entered.find(userId);
+    const PermissionRules rules =
+        entered != m_entered.end() ? entered->second : LoadPermissionRules(userId);
+    m_fields->Show(rules);
+    m_records->Show(rules);
+    m_before = ToText(ShownRules());
+}
+
+void frmPermissions::StoreSetting(int userId) {
+    std::map<int, PermissionRules> rules = m_entered;
+    rules[userId] = ShownRules();
+    StorePermissionRules(rules);
+    m_entered.clear();
 }
 
 void frmPermissions::CopySetting(int sourceUserId, const std::vector<int>& targetUserIds) {

@@ -1,11 +1,14 @@
 #pragma once
 
 #include "commands/editors/usersettingdialog.h"
+#include "db/permissionrules.h"
+
+#include <map>
 
 class PermissionsPanel;
 
 /// Lets an administrator hide fields and records from a user, or make them read-only for him. The
-/// rules take effect when that user next signs in.
+/// rules take effect when that user next signs in. OK stores what was entered for all users.
 class frmPermissions : public UserSettingDialog {
     Q_OBJECT
 
@@ -19,7 +22,10 @@ private:
 
     QLayout* MakeContent();
 
+    PermissionRules ShownRules() const;
+
     bool CheckSetting() override;
+    bool LeaveSetting() override;
     void ShowSetting(int userId) override;
     void StoreSetting(int userId) override;
     void CopySetting(int sourceUserId, const std::vector<int>& targetUserIds) override;
@@ -28,4 +34,8 @@ private:
 
     PermissionsPanel* const m_fields;
     PermissionsPanel* const m_records;
+    /// What was entered for users who are not shown now.
+    std::map<int, PermissionRules> m_entered;
+    /// The shown user's rules before anything was entered, as text.
+    QString m_before;
 };
