@@ -1,3 +1,4 @@
+#include "data/presence.h"
 #include "db/messagelog.h"
 #include "db/practice.h"
 #include "db/schema/design/fielddeletion.h"
