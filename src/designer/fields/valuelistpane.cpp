@@ -12,6 +12,7 @@
 #include "ui/forms/dialogparts.h"
 
 #include <QBoxLayout>
+#include <QButtonGroup>
 #include <QCheckBox>
 #include <QGridLayout>
 #include <QGroupBox>
@@ -58,6 +59,10 @@ ValueListPane::ValueListPane(const QString& table)
     rows->addLayout(MakeTable());
     rows->addLayout(MakeList(), 1);
     rows->addLayout(MakeOptions());
+    // Without a group, these two and the buttons for the kind of field would uncheck each other.
+    auto* sources = new QButtonGroup(this);
+    sources->addButton(optLookupsTable);
+    sources->addButton(optLookups);
     listFormula.AttachTo(cboLookupsTable, table);
     ConnectInputs();
 }

@@ -14,6 +14,7 @@
 #include "ui/windows/loadedwindows.h"
 
 #include <QCoreApplication>
+#include <QRadioButton>
 
 using namespace Qt::StringLiterals;
 
@@ -163,6 +164,16 @@ TEST_F(FieldDialog, AnotherTypeClearsThePropertiesUntilTheOldOneIsChosenAgain) {
         Choose("cboType", type);
         EXPECT_EQ(Input<ComboBox>("cboDefaultValue").Text(), value);
         EXPECT_EQ(Input("chkLookups").isEnabled(), type != u"Да/Нет");
+    }
+}
+
+TEST_F(FieldDialog, AFieldIsEitherStoredOrCalculated) {
+    Open();
+    for (const char* kind : {"optTypeCalc", "optTypeStored", "optTypeCalc", "optTypeStored"}) {
+        Click(kind);
+        for (const char* each : {"optTypeCalc", "optTypeStored"})
+            EXPECT_EQ(Dialog()->findChild<QRadioButton*>(QString::fromLatin1(each))->isChecked(),
+                      qstrcmp(each, kind) == 0);
     }
 }
 
