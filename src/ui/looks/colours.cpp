@@ -59,8 +59,16 @@ QColor LegibleOn(const QColor& background, const QColor& text) {
         QColor::fromHslF(text.hslHueF(), text.hslSaturationF(), 1 - text.lightnessF());
     if (Contrast(background, mirrored) >= enough)
         return mirrored;
-    return Contrast(background, Qt::black) > Contrast(background, Qt::white) ? Qt::black
-                                                                             : Qt::white;
+    // The same hue, only as much darker or lighter as it takes.
+    const bool darker = Contrast(background, Qt::black) > Contrast(background, Qt::white);
+    constexpr float step = 0.05F;
+    for (float lightness = text.lightnessF(); lightness > step && lightness < 1 - step;) {
+        lightness += darker ? -step : step;
+        const QColor shade = QColor::fromHslF(text.hslHueF(), text.hslSaturationF(), lightness);
+        if (Contrast(background, shade) >= enough)
+            return shade;
+    }
+    return darker ? Qt::black : Qt::white;
 }
 
 QColor Blend(const QColor& back, const QColor& front, double part) {

@@ -43,6 +43,8 @@ TEST(Colors, TextsOfADarkPaletteStayLegibleOnStoredBackgrounds) {
     EXPECT_LT(LegibleOn(paleYellow, Qt::white).lightness(), 50);
     EXPECT_EQ(LegibleOn(paleYellow, Qt::darkRed), QColor(Qt::darkRed));
     EXPECT_GT(LegibleOn(QColor(40, 40, 40), Qt::black).lightness(), 200);
+    const QColor orange(255, 128, 0);
+    EXPECT_EQ(LegibleOn(Qt::white, orange).hslHue(), orange.hslHue()) << "not black";
 }
 
 TEST(Fonts, StoredNamesAreDrawnWithCyrillicLetters) {
