@@ -12,6 +12,7 @@
 #include "ui/windows/formposition.h"
 #include "util/messages.h"
 #include "util/text/russian.h"
+#include "util/text/trim.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>
@@ -163,6 +164,8 @@ void frmProperties::LoadList() {
 QString frmProperties::Text() const {
     TextRows rows = m_editor->Rows();
     for (TextRow& row : rows) {
+        // Enter after a value begins a new line, which would be printed too.
+        row.last() = StripSuffixes(row.last(), true, {u"\r"_s, u"\n"_s});
         if (row.last() == u"True" || row.last() == u"False")
             row.last() = row.last() == u"True" ? u"1"_s : u"0"_s;
     }
