@@ -185,6 +185,11 @@ bool ClearDb(const QStringList& tables) {
     Host& host = Host::Installed();
     Messages& messages = Messages::Installed();
     const QString title = u"Очистка базы данных"_s;
+    if (tables.isEmpty()) {
+        messages.ShowMessage(u"Отметьте таблицы, которые нужно очистить."_s,
+                             Messages::Icon::Information, title);
+        return false;
+    }
     if (!MayReplaceData(title) || !HasExclusiveUse(u"очистки базы данных"_s, title) ||
         !host.CommitAllGrids() || !ConfirmClearing(tables, title))
         return false;
