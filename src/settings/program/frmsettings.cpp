@@ -178,10 +178,12 @@ bool frmSettings::Start() {
     cmdPermissions->setEnabled(IsAdministrator());
     m_tabsEditor->setEnabled(m_stored.hasDatabase && IsAdministrator());
     m_tabsEditor->OfferToAll(hasUsers && IsAdministrator());
-    SetFocusSafe(m_tabsEditor);
-    // Scrolling down is easier than sideways.
+    // Scrolling down is easier than sideways. The tabs come last then, and the focus would scroll to
+    // them.
     if (layout()->totalMinimumSize().width() > RoomOnScreen(*screen()).width())
         m_columns->setDirection(QBoxLayout::TopToBottom);
+    else
+        SetFocusSafe(m_tabsEditor);
     LoadFormPosition(*this, {.defaultWidth = 15000, .defaultHeight = 7500});
     return true;
 }

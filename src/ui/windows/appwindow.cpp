@@ -34,8 +34,13 @@ void MoveInto(const QRect& room, QWidget& window, QPoint place) {
     const auto within = [](int at, int size, int from, int most) {
         return std::clamp(at, from, from + std::max(0, most - size));
     };
-    window.move(within(place.x(), window.width(), room.x(), room.width()),
-                within(place.y(), window.height(), room.y(), room.height()));
+    const QPoint to(within(place.x(), window.width(), room.x(), room.width()),
+                    within(place.y(), window.height(), room.y(), room.height()));
+    window.move(to);
+    // Right after a window is shown, `move` doesn't know its title bar yet and would put that above
+    // the screen.
+    if (window.isVisible())
+        window.windowHandle()->setFramePosition(to);
 }
 
 }  // namespace
