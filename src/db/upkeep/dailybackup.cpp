@@ -48,9 +48,11 @@ bool ReadWhenFree(const std::function<void()>& read) {
     return false;
 }
 
-/// On a server, only administrators can be expected to have the right to make a backup.
+/// On a server, only administrators can be expected to have the right to make a backup. Where
+/// nobody signs in, everybody counts as one, and the server would refuse most of them.
 bool MayMakeBackup() {
-    return CDb::Instance().Con().IsOnServer() ? IsAdministrator() : SeesEverything();
+    CDb& db = CDb::Instance();
+    return db.Con().IsOnServer() ? db.Multiuser() && IsAdministrator() : SeesEverything();
 }
 
 /// Always false for a file where nobody signs in. A date in the future comes from a computer whose

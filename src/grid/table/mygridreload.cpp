@@ -178,7 +178,9 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
 
 /// Patients who were found before must not stand under the name that is searched for now.
 void MyGrid::Private::ShowReadFailure(const DbError& error, bool isNewSearch) {
-    if (isNewSearch && error.kind() == DbError::Kind::Locked && grdMain->DataSource()) {
+    const bool isPassing =
+        error.kind() == DbError::Kind::Locked || error.kind() == DbError::Kind::Disconnected;
+    if (isNewSearch && isPassing && grdMain->DataSource()) {
         ShowRows(nullptr);
         captions->SetCount({});
         ClearTotals(*grdMain);

@@ -31,7 +31,11 @@ QString LocateDocumentTemplate(const QString& name) {
 QString FindDocumentTemplate(const QString& name) {
     const QString path = LocateDocumentTemplate(name);
     if (path.isEmpty())
-        Warn(u"Файл-шаблон \"%1\" не найден!"_s.arg(name));
+        Warn(u"Файл-шаблон \"%1\" не найден!"_s.arg(name) +
+             (HasFolderPart(name)
+                  ? QString()
+                  : u"\n\nПоложите его в папку \"%1\" или укажите другую папку для шаблонов в "
+                    u"настройках программы."_s.arg(GetTemplatesFolder())));
     return path;
 }
 

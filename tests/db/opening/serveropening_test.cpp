@@ -315,6 +315,8 @@ TEST_F(ServerPractice, SendsTheBackupFolderOfARemoteServerAsItWasStored) {
 
 TEST_F(ServerPractice, IsBackedUpByAnAdministratorWhomNoRefusalKeeps) {
     Open();
+    EXPECT_FALSE(PlanBackup()) << "nobody has signed in";
+    db.SetMultiuserOn(true);
     const std::optional<DueBackup> due = PlanBackup();
     ASSERT_TRUE(due);
     CurrentError::Last().Clear();
@@ -329,6 +331,7 @@ TEST_F(ServerPractice, IsBackedUpByAnAdministratorWhomNoRefusalKeeps) {
     db.SetNoUser();
     db.StoreOwnSetting(u"LastBackup"_s, Values::Today().toString(u"yyyy-MM-dd"_s));
     EXPECT_FALSE(PlanBackup());
+    db.SetMultiuserOn(false);
 }
 
 TEST_F(ServerPractice, LeavesTheOpenDatabaseToRestoreItAndComesBack) {
