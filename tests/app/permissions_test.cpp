@@ -52,7 +52,7 @@ TEST_F(PermissionEditor, RefusesRulesThatCannotBeRead) {
         {u"tblMain|Born|>|Сегодня|NO"_s, true},
         {u"tblMain|NameCalc|>|5|NO"_s, true},
         {u"tblMain|Name|=||RO"_s, true},
-        {u"tblGone|ID|=|1|"_s, true},
+        {u"tblMain|ID|=|1|"_s, false},
     };
     for (const auto& [rule, isTaken] : cases) {
         Set(u"4.RecordsPermissions"_s, rule);

@@ -18,6 +18,9 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+/// Such a rule would restrict nothing, and the administrator would believe that it does.
+constexpr QStringView noPermission = u"Не выбрано ограничение.";
+
 QString FieldRulesName(int userId) {
     return u"%1.FieldsPermissions"_s.arg(userId);
 }
@@ -64,6 +67,8 @@ PermissionRules LoadPermissionRules(int userId) {
 }
 
 QString FindRuleProblem(const FieldPermissionRule& rule) {
+    if (rule.permission == Permission::Unset)
+        return noPermission.toString();
     if (rule.permission < Permission::ReadOnly)
         return {};
     const ReadLock lock(CDb::Instance().Con());
@@ -71,6 +76,8 @@ QString FindRuleProblem(const FieldPermissionRule& rule) {
 }
 
 QString FindRuleProblem(const RecordPermissionRule& rule) {
+    if (rule.permission == Permission::Unset)
+        return noPermission.toString();
     if (rule.permission < Permission::ReadOnly)
         return {};
     const ReadLock lock(CDb::Instance().Con());
