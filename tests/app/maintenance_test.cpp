@@ -1,5 +1,6 @@
 #include "app/maintenance.h"
 
+#include "data/presence.h"
 #include "db/upkeep/folders.h"
 #include "shell.h"
 #include "util/files/paths.h"
@@ -98,7 +99,7 @@ TEST_F(Maintenance, LeavesTheDaysPatientsInACopyOfSomebodyWhoMaySeeAll) {
         {"the first of the day", u"tblMain|City|=|Ржев|RO"_s, u"2026-12-25"_s, true, false, true},
         {"today's copy lies here", {}, today, true, true, true},
         {"it lies elsewhere", {}, today, true, false, false},
-        {"it does, but he is the last one", {}, today, false, false, true},
+        {"it does, but nobody else may make it", {}, today, false, false, true},
         {"a computer's clock was wrong", {}, u"2027-06-01"_s, true, false, true},
     };
     for (const auto& each : exits) {
@@ -112,8 +113,8 @@ TEST_F(Maintenance, LeavesTheDaysPatientsInACopyOfSomebodyWhoMaySeeAll) {
         db.SetUser({.id = 2, .role = CDb::userRole.toString()});
         db.SetPermissions(PermissionRules::FromText({}, each.recordRules));
         Connection colleague;
-        if (each.othersStay)
-            colleague.Open(path);
+        colleague.Open(path);
+        colleague.Users().SetUser(each.othersStay ? u"Анна"_s : u"Практикантка"_s);
         CloseDatabase(true);
         EXPECT_EQ(PatientsIn(copy), each.copies ? patients : 0);
         db.Con().Open(path);

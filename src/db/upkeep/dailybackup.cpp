@@ -1,10 +1,12 @@
 #include "db/upkeep/dailybackup.h"
 
+#include "data/presence.h"
 #include "db/cdb.h"
-#include "db/exclusiveuse.h"
 #include "db/upkeep/backupfiles.h"
 #include "db/upkeep/folders.h"
 #include "db/users/rights.h"
+#include "db/users/signin.h"
+#include "db/users/userrules.h"
 #include "util/messages.h"
 #include "util/text/dates.h"
 #include "util/text/numbers.h"
@@ -13,6 +15,7 @@
 
 #include <QThread>
 
+#include <algorithm>
 #include <functional>
 
 using namespace Qt::StringLiterals;
@@ -53,6 +56,16 @@ bool ReadWhenFree(const std::function<void()>& read) {
 bool MayMakeBackup() {
     CDb& db = CDb::Instance();
     return db.Con().IsOnServer() ? db.Multiuser() && IsAdministrator() : SeesEverything();
+}
+
+/// Returns whether somebody who may make the copy is still in the database.
+bool WillOthersRenewCopy() {
+    const std::vector<Account> accounts = GetAccounts();
+    return std::ranges::any_of(CDb::Instance().Con().Users().Others(), [&](const auto& program) {
+        const auto account = std::ranges::find(accounts, program.user, &Account::name);
+        return account != accounts.end() &&
+               (account->isAdministrator || SeesEverything(LoadPermissionRules(account->id)));
+    });
 }
 
 /// Always false for a file where nobody signs in. A date in the future comes from a computer whose
@@ -105,7 +118,7 @@ std::optional<DueBackup> PlanBackup() {
     // Today's copy lacks what was entered since. On a server, one a day is enough.
     const bool renews =
         !CDb::Instance().Con().IsOnServer() &&
-        (IsAloneInDatabase() || HasBackupOfToday(due->options.database, due->options.target));
+        (!WillOthersRenewCopy() || HasBackupOfToday(due->options.database, due->options.target));
     return renews ? due : std::nullopt;
 }
 

@@ -7,7 +7,7 @@
 // The backup that is made unasked when people leave a database: at the end of the program, or when
 // they open another one. A copy holds every record, so it is left to those from whom no rule hides
 // anything. Where users sign in, the first of them to leave makes the day's copy for all. The last
-// one in the database renews it, and so does everybody in whose folder it lies. On a server,
+// of them in the database renews it, and so does everybody in whose folder it lies. On a server,
 // administrators who have signed in alone make it, once a day.
 
 struct DueBackup {

@@ -259,8 +259,12 @@ bool IsGuest() {
 }
 
 bool SeesEverything() {
-    return std::ranges::count(Rules().fields, hidden, &FieldPermissionRule::permission) == 0 &&
-           std::ranges::count(Rules().records, hidden, &RecordPermissionRule::permission) == 0;
+    return SeesEverything(Rules());
+}
+
+bool SeesEverything(const PermissionRules& rules) {
+    return std::ranges::count(rules.fields, hidden, &FieldPermissionRule::permission) == 0 &&
+           std::ranges::count(rules.records, hidden, &RecordPermissionRule::permission) == 0;
 }
 
 Permission FieldPermission(const QString& table, const QString& field) {

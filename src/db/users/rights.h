@@ -31,6 +31,7 @@ bool IsGuest();
 
 /// Returns whether no rule hides a field or a record from the user.
 bool SeesEverything();
+bool SeesEverything(const PermissionRules& rules);
 
 // Reading.
 
