@@ -162,6 +162,14 @@ void CDb::OpenFile(const Opening& opening, int& step) {
     try {
         open();
     } catch (const DbError& error) {
+        if (error.kind() == DbError::Kind::Locked) {
+            if (step > 1)
+                CloseConnection();
+            // A colleague's long save must not leave this user with an empty window.
+            if (Messages::Installed().AskYesNo(error.Text() + u"\n\nПопробовать ещё раз?"_s))
+                OpenFile({.path = file, .user = opening.user}, step);
+            return;
+        }
         const bool mayBeDamaged =
             error.kind() == DbError::Kind::Damaged || error.kind() == DbError::Kind::Other;
         if (!mayBeDamaged || !DbFile::IsDamaged(file))
