@@ -166,8 +166,11 @@ bool MayCreateDb() {
 QString NewDbPath(const QString& typedName) {
     const QString path = FromStoredPath(typedName.trimmed());
     const QString existing = FindDataFile(path);
-    return QDir(GetDataFolder())
-        .absoluteFilePath(existing.isEmpty() ? path : QFileInfo(existing).absoluteFilePath());
+    if (!existing.isEmpty())
+        return QFileInfo(existing).absoluteFilePath();
+    // Without the suffix, no dialog for opening a database would list the file.
+    const bool hasSuffix = path.isEmpty() || path.endsWith(u".mdb", Qt::CaseInsensitive);
+    return QDir(GetDataFolder()).absoluteFilePath(hasSuffix ? path : path + u".mdb"_s);
 }
 
 bool CanStoreDbAt(const QString& path, const QString& boxTitle) {
