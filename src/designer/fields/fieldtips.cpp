@@ -65,12 +65,11 @@ Tip FormatTip(QPoint place) {
         u"dd.MM.yyyy, dddd\t31.12.2007, понедельник"_s,
         u"HH:mm\t\t23:59"_s,
         u"HH:mm:ss\t\t23:59:59"_s,
-        u"dd.MM.yy\t\t31.12.07 (не рекомендуется: Y2K problem)"_s,
+        u"dd.MM.yy\t\t31.12.07 (не рекомендуется: век неясен)"_s,
     };
     return {.place = place,
             .text = lines.join(u"\r\n"),
             .header = u"ПРИМЕРЫ ФОРМАТОВ ПОЛЕЙ"_s,
-            .footer = u"Описания форматов можно найти в справке"_s,
             .size = {520, 330}};
 }
 
@@ -100,7 +99,7 @@ Tip EditMaskTip(QPoint place) {
 Tip FieldFormulaTip(QPoint place) {
     Tip tip = FormulaExamples(place);
     tip.header = u"ПРИМЕРЫ ФОРМУЛ ВЫЧИСЛЯЕМЫХ ПОЛЕЙ"_s;
-    tip.footer = u"Описания функций можно найти в справке"_s;
+    tip.footer = u"Поля пишут их внутренними именами, дроби — с точкой: Price * 0.9"_s;
     tip.size = {520, 330};
     return tip;
 }

@@ -199,8 +199,20 @@ private:
             CDb::Instance().Con().Describe(WithColumn(ViewText(), {expression, name}));
             return {};
         } catch (const DbError& error) {
-            return error.Text();
+            return error.Text() + NamesForCaptions(text);
         }
+    }
+
+    /// Returns the names of the fields that a formula calls by their captions, as a hint.
+    QString NamesForCaptions(const SqlText& formula) const {
+        QStringList hints;
+        for (const FieldUse& use : FieldScope({}, GetTableFieldNames).FindUses(formula)) {
+            const QString name = CDb::Instance().GetFieldByCaption(m_field.table, use.field);
+            if (!name.isEmpty() && !Values::SameText(name, use.field))
+                hints += u" Поле \"%1\" в формулах называется %2."_s.arg(use.field, name);
+        }
+        hints.removeDuplicates();
+        return hints.join(QString());
     }
 
     void CheckSource() {
@@ -213,8 +225,10 @@ private:
         const bool hasKey = FieldExistsInTable(m_field.table, source.foreignKey) ||
                             FieldExistsInTable(m_baseTable, source.foreignKey);
         if (source.foreignKey.isEmpty() || (!hasKey && !m_field.createForeignKey))
-            return Refuse(Input::ForeignKey, u"Выберите поле внешнего ключа текущей таблицы "_s +
-                                                 QuoteValue(m_field.table));
+            return Refuse(Input::ForeignKey,
+                          u"Выберите поле внешнего ключа текущей таблицы %1. Если его ещё нет, "
+                          u"отметьте \"Создать поле внешнего ключа в таблице\"."_s.arg(
+                              QuoteValue(m_field.table)));
         if (!FieldExistsInTable(source.otherTable, source.otherTableKey))
             return Refuse(Input::OtherTableKey, u"Выберите ключевое поле другой таблицы."_s);
         if (!FindsOneRow(source.otherTable, source.otherTableKey))
