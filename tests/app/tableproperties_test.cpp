@@ -193,14 +193,21 @@ TEST_F(TableDialogs, ASubTableWithoutAForeignKeyWaitsUntilTheFieldDialogHasMadeO
     for (const QString& table : {u"tblDoctors"_s, pets})
         db.Con().Execute(
             u"CREATE TABLE %1 (ID AutoIncrement CONSTRAINT PrimaryKey PRIMARY KEY, "
-            u"DoctorID INTEGER)"_s.arg(table));
+            u"DoctorID INTEGER, Nick TEXT(50))"_s.arg(table));
     db.StoreTableCaption(pets, u"Животные"_s);
     Open();
     Press("cmdSubTablesAdd");
     user.Type(pets + u'\t');
     Press("cmdOK");
-    EXPECT_TRUE(told.boxes.value(0).contains(u"В меню \"Таблицы\" откройте таблицу \"Животные\""));
-    ASSERT_TRUE(IsOpen());
+    // Neither its own key nor a text can stand in for the missing one.
+    for (const QString& field : {u"ID"_s, u"Nick"_s}) {
+        TypeInto("grdSubTables", 0, u"BoundField"_s, field);
+        Press("cmdOK");
+        ASSERT_TRUE(IsOpen());
+    }
+    const QString way = u"В меню \"Таблицы\" откройте таблицу \"Животные\""_s;
+    EXPECT_GE(told.boxes.size(), 3);
+    EXPECT_EQ(told.boxes.filter(way), told.boxes);
     EXPECT_EQ(Stored(u"qdfMain.SubTables"_s), u"");
 
     SaveField({.table = pets,

@@ -282,7 +282,8 @@ QString SubTablesPanel::GuessForeignKey(const QString& table) const {
 }
 
 void SubTablesPanel::FollowTable() {
-    if (!FieldExistsInTable(CurrentTable(), Cell(boundField)))
+    const std::optional<DesignFinding> fault = ReviewSubTable(m_table.Name(), CurrentLink());
+    if (fault && ColumnOf(fault->input) != mainField)
         Column(boundField).SetValue(QString());
     FillEmptyCells();
     FollowCursor();

@@ -2,6 +2,7 @@
 
 #include "db/schema/columns.h"
 #include "db/tables/fields.h"
+#include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
 
 using namespace Qt::StringLiterals;
@@ -39,6 +40,14 @@ DesignFinding MissingLink(const QString& subTable, const QString& mainTable, boo
             u"Подчиненные таблицы"_s};
 }
 
+/// A table numbers its records itself, so its own key can't say to which other record they belong.
+/// It can be what a field of the main table refers to.
+bool LinksKeyToKey(const QString& subTable, const QString& bound, const QString& mainTable,
+                   const QString& main) {
+    return GetFieldType(subTable, bound).counter && bound == KeyFieldOf(subTable) &&
+           main == KeyFieldOf(mainTable);
+}
+
 }  // namespace
 
 std::optional<DesignFinding> ReviewSubTable(const QString& table, const SubTableDefinition& sub) {
@@ -59,15 +68,19 @@ std::optional<DesignFinding> ReviewSubTable(const QString& table, const SubTable
             u"Выберите поле главной таблицы, с которым связана таблица \"%1\". Как правило, это "
             u"ключевое поле \"ID\"."_s.arg(CaptionOfTable(subTable)),
             u"Подчиненные таблицы"_s};
+    if (!sub.isManyToMany && LinksKeyToKey(subTable, bound, table, main))
+        return MissingLink(subTable, table, false);
     const QString boundType = GetUserFieldType(subTable, bound);
     const QString mainType = GetUserFieldType(table, main);
     if (boundType == mainType)
         return {};
+    const bool needsForeignKey = !sub.isManyToMany && main == KeyFieldOf(table);
     return DesignFinding{
         Input::ForeignKey,
         u"Связанное поле и поле главной таблицы должны быть одного типа! Поле '%1' имеет тип: %2, "
         u"а поле '%3' имеет тип: %4. Привязка подчиненных таблиц возможна только по полям одного "
-        u"типа. Измените связанное поле или поле главной таблицы."_s.arg(bound, boundType, main,
-                                                                         mainType),
+        u"типа. "_s.arg(bound, boundType, main, mainType) +
+            (needsForeignKey ? u"\n\n"_s + WayToForeignKey(subTable, table)
+                             : u"Измените связанное поле или поле главной таблицы."_s),
         u"Несоответствие типов полей"_s};
 }
