@@ -159,13 +159,10 @@ void CalculatedPane::ConnectInputs() {
     connect(cboOtherTableField, &ComboBox::Clicked, this, &CalculatedPane::ProposeJoin);
     connect(cboOtherTableField, &ComboBox::Changed, this, &CalculatedPane::ProposeJoin);
     connect(chkCreateForeignKey, &QCheckBox::clicked, this, [this](bool checked) {
-        if (checked) {
-            // Nobody would know the numbers to type into the new key.
-            chkOtherTableFieldInput->setChecked(true);
+        if (checked)
             AskForNewForeignKey();
-        } else if (FindListItem(*cboForeignKey, cboForeignKey->Item()) < 0) {
+        else if (FindListItem(*cboForeignKey, cboForeignKey->Item()) < 0)
             cboForeignKey->SetText({});
-        }
     });
 }
 
@@ -216,19 +213,23 @@ void CalculatedPane::ProposeJoin() {
 }
 
 void CalculatedPane::AskForNewForeignKey() {
-    cboForeignKey->SetText({});
-    const QString known = KeyNameElsewhere(Source().otherTable, m_table);
-    const QString name = InputBox(
-        {.prompt =
-             u"Введите имя поля-внешнего ключа, которое будет создано в данной таблице %1 для связи с другой таблицей\n\nПРИМЕРЫ:\nClientID\nProductID\nDocumentID\nBookID"_s
-                 .arg(QuoteValue(m_table)),
-         .title = u"Имя поля"_s,
-         .text = known.isEmpty() ? NameForForeignKey(Source()) : known});
-    if (name.isEmpty())
-        return;
     std::vector<FieldAndCaption> others;
     for (const QString& field : GetTableFieldNames(m_table))
         others.push_back({field, CaptionOf(m_table, field)});
-    if (!PresentFindings(ReviewFieldName(name, others, false)))
-        cboForeignKey->SetText(name);
+    QString name = KeyNameElsewhere(Source().otherTable, m_table);
+    if (name.isEmpty())
+        name = GetNewFieldName(m_table, NameForForeignKey(Source()), false);
+    do {
+        name = InputBox(
+            {.prompt =
+                 u"Введите имя поля-внешнего ключа, которое будет создано в данной таблице %1 для связи с другой таблицей\n\nПРИМЕРЫ:\nClientID\nProductID\nDocumentID\nBookID"_s
+                     .arg(QuoteValue(m_table)),
+             .title = u"Имя поля"_s,
+             .text = name});
+    } while (!name.isEmpty() && PresentFindings(ReviewFieldName(name, others, false)));
+    if (name.isEmpty())
+        return chkCreateForeignKey->setChecked(false);
+    cboForeignKey->SetText(name);
+    // Nobody would know the numbers to type into the new key.
+    chkOtherTableFieldInput->setChecked(true);
 }

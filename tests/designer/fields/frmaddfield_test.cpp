@@ -13,6 +13,7 @@
 #include "ui/user.h"
 #include "ui/windows/loadedwindows.h"
 
+#include <QCheckBox>
 #include <QCoreApplication>
 #include <QRadioButton>
 
@@ -201,6 +202,29 @@ TEST_F(FieldDialog, ASubTableFollowsItsNewFieldIntoTheView) {
     EXPECT_EQ(drug.source.foreignKey, u"DrugID");
     EXPECT_TRUE(drug.properties.otherTableFieldInput) << "nobody knows the numbers of drugs";
     EXPECT_TRUE(grid->GetCurrentSubGrid()->FindColumn(u"DrugCalc"_s));
+}
+
+TEST_F(FieldDialog, ASecondKeyToTheSameTableGetsANameOfItsOwn) {
+    db.Con().Execute(u"ALTER TABLE tblVisits ADD COLUMN DrugID INTEGER"_s);
+    grid->OpenGrid();
+    Open({}, grid->GetCurrentSubGrid());
+    Click("optTypeCalc");
+    Click("chkOtherTable");
+    Choose("cboOtherTable", u"tblDrugs"_s);
+    Choose("cboOtherTableField", u"Drug"_s);
+    const auto tick = [] { Click("chkCreateForeignKey"); };
+    RunProgram({tick, [] { user.Press(Qt::Key_Escape); }});
+    EXPECT_FALSE(Input<QCheckBox>("chkCreateForeignKey").isChecked());
+    EXPECT_EQ(Input<ComboBox>("cboForeignKey").Text(), u"DrugID");
+
+    // A name that is taken is asked for again.
+    RunProgram({tick, [] { user.Type(u"DrugID\n"_s); }, [] { user.Type(u"DrugID2\n"_s); }});
+    EXPECT_EQ(told.boxes.size(), 1);
+    RunProgram({tick});
+    RunProgram({tick, [] { user.Press(Qt::Key_Return); }});
+    Click("cmdOK");
+    ASSERT_FALSE(Dialog()) << told.boxes.join(u'\n').toStdString();
+    EXPECT_EQ(LoadField(u"qdfVisits"_s, u"DrugCalc"_s).source.foreignKey, u"DrugID2");
 }
 
 TEST_F(FieldDialog, AFormulaForTheDefaultValueIsCheckedBeforeItIsTaken) {
