@@ -209,6 +209,8 @@ void CloseTable(const QString& table) {
     for (frmTable* window : TableWindows()) {
         if (shows(window->Grid()))
             UnloadAnyway(*window);
+        else
+            window->Grid().CloseSubTables(u"*"_s);
     }
     for (int tab = Tabs().count() - 1; tab >= 0; --tab) {
         MyGrid& grid = *GetTabGrid(tab);

@@ -1,17 +1,30 @@
 #include "app/builtincommands.h"
 
 #include "app/tabs.h"
+#include "db/tables/tables.h"
 #include "grid/table/mygrid.h"
 #include "shell.h"
+#include "ui/grid/gridcontrol.h"
 #include "ui/windows/loadedwindows.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
+struct ChoosingHost : ProgramHost {
+    QString ChooseFromList(const ListChoice&) override { return chosenItem; }
+
+    QString chosenItem;
+};
+
 struct BuiltIn : Shell {
-    BuiltIn() { InstallCommands(BuiltInCommands()); }
+    BuiltIn() {
+        Host::Install(&choosing);
+        InstallCommands(BuiltInCommands());
+    }
     ~BuiltIn() override { InstallCommands({}); }
+
+    ChoosingHost choosing;
 };
 
 }  // namespace
@@ -38,4 +51,21 @@ TEST_F(BuiltIn, OpenATableInAWindowOfItsOwn) {
     }
     UnloadTableWindows();
     EXPECT_EQ(GetCurrentGrid(), GetTabGrid(0));
+}
+
+TEST_F(BuiltIn, DeleteATableButLeaveTheOtherSubTablesOnScreen) {
+    db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Анна')"_s);
+    db.Con().Execute(u"CREATE TABLE tblNotes (MainID INTEGER)"_s);
+    Set(u"qdfMain.SubTables"_s,
+        u"tblNotes|Один-ко-многим|MainID|=|ID\rtblVisits|Один-ко-многим|MainID|=|ID"_s);
+    RefreshTabs();
+    RunCommand(u"OpenTable"_s, {.parameter = u"qdfMain"_s});
+    choosing.chosenItem = u"tblNotes"_s;
+    told.answer = true;
+    RunCommand(u"DeleteTable"_s);
+    EXPECT_FALSE(TableExists(u"tblNotes"_s));
+    for (const MyGrid* grid : {GetTabGrid(0), GetCurrentGrid()}) {
+        ASSERT_EQ(grid->SubGrids().size(), 1);
+        EXPECT_EQ(grid->SubGrids()[0]->Table().name, u"tblVisits");
+    }
 }

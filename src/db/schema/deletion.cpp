@@ -164,6 +164,8 @@ void DeleteTableCommand() {
         Require(DeleteDbTable(chosen.table));
     });
     host.RefreshTabs();
+    // The sub-tables of the others were closed too.
+    host.OpenCurrentGrid();
     host.RefreshTablesMenu();
     messages.ShowStatus(u"Готово"_s);
     if (deleted)
