@@ -11,9 +11,12 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QStringView AlignmentOf(const SourceColumn& column) {
+QStringView AttributesOf(const SourceColumn& column) {
     if (Ado::IsNumber(column.type))
         return u" align=\"right\"";
+    // A time would stand below its day.
+    if (Ado::IsDate(column.type))
+        return u" nowrap";
     return column.type == Ado::Boolean ? u" align=\"center\"" : u"";
 }
 
@@ -88,7 +91,7 @@ private:
         for (size_t i = 0; i < m_columns.size(); ++i) {
             const QString width = m_partsGroups ? u" width=\"%1%\""_s.arg(m_widths[i]) : QString();
             m_html += u"     <col%1%2 class=\"Column%3\" />\r\n"_s.arg(
-                AlignmentOf(m_columns[i]), width, QString::number(i + 1));
+                AttributesOf(m_columns[i]), width, QString::number(i + 1));
         }
         m_html += u"</colgroup>\r\n\r\n";
     }
@@ -141,7 +144,7 @@ private:
             const Footer* footer = FindFooter(totals, column.field);
             const QString text =
                 footer ? EscapeHtml(footer->Text()).replace(u'\r', u"<br>"_s) : QString();
-            m_html += u"     <td%1>%2</td>\r\n"_s.arg(AlignmentOf(column),
+            m_html += u"     <td%1>%2</td>\r\n"_s.arg(AttributesOf(column),
                                                       text.isEmpty() ? u"&nbsp;"_s : text);
         }
         m_html += u"</tr>\r\n";
@@ -156,7 +159,7 @@ private:
         if (Ado::IsText(column.type))
             content = ReplaceLineBreaks(content, u"<br />"_s, true);
         // Browsers ignore the alignment of a column, so each cell repeats it.
-        m_html.append(u"     <td").append(AlignmentOf(column)).append(u'>');
+        m_html.append(u"     <td").append(AttributesOf(column)).append(u'>');
         m_html.append(content).append(u"</td>\r\n");
     }
 
