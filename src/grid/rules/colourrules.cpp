@@ -83,6 +83,9 @@ GridStyle ApplyColorizeRools(const GridControl& grid, const GridColourRules& rul
             style.Set(rule.property,
                       rule.property == ColourRule::bold ? QVariant(true) : rule.colour);
     }
+    // Two rules may choose the same colour, and nobody could read the row.
+    if (style.foreColor == style.backColor)
+        style.foreColor.reset();
     if (IsMarkedByHost(grid, row))
         style.backColor = CurrentRowColor(grid.palette().color(QPalette::Base), grid.palette());
     return style;

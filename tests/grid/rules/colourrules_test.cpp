@@ -28,15 +28,17 @@ constexpr int green = 65280;
 
 TEST_F(ColouredRows, LaterRulesWin) {
     const QString rules =
-        u"|255|Город|=|Ржев\rBackColor|65280|Name|<>|\rForeColor|65280|Paid|=|Да\r"
+        u"|255|Город|=|Ржев\rBackColor|255|Name|<>|\rForeColor|65280|Paid|=|Да\r"
         u"FontBold|0|City|Начинается с|р\rForeColor|255|Gone|=|\r\rForeColor"_s;
     const GridStyle first = Look(rules, 1);
     EXPECT_EQ(first.foreColor, ToColor(green));
-    EXPECT_EQ(first.backColor, ToColor(green));
+    EXPECT_EQ(first.backColor, ToColor(red));
     EXPECT_EQ(first.bold, true);
     const GridStyle second = Look(rules, 2);
     EXPECT_FALSE(second.foreColor);
     EXPECT_FALSE(second.bold);
+    EXPECT_FALSE(Look(u"BackColor|255|ID|>|0\rForeColor|255|ID|>|0"_s, 1).foreColor)
+        << "it could not be read";
     EXPECT_EQ(Look(u"|255,4|Город|=|Ржев;Тверь"_s, 2).foreColor, ToColor(red));
 }
 
