@@ -178,8 +178,8 @@ bool frmSettings::Start() {
     cmdPermissions->setEnabled(IsAdministrator());
     m_tabsEditor->setEnabled(m_stored.hasDatabase && IsAdministrator());
     m_tabsEditor->OfferToAll(hasUsers && IsAdministrator());
-    // Scrolling down is easier than sideways. The tabs come last then, and the focus would scroll to
-    // them.
+    // Scrolling down is easier than sideways. The tabs come last then, and the focus would scroll
+    // to them.
     if (layout()->totalMinimumSize().width() > RoomOnScreen(*screen()).width())
         m_columns->setDirection(QBoxLayout::TopToBottom);
     else
