@@ -168,6 +168,7 @@ void CDb::OpenFile(const Opening& opening, int& step) {
             // A colleague's long save must not leave this user with an empty window.
             if (Messages::Installed().AskYesNo(error.Text() + u"\n\nПопробовать ещё раз?"_s))
                 OpenFile({.path = file, .user = opening.user}, step);
+            Messages::Installed().ShowStatus(u"Готово"_s);
             return;
         }
         const bool mayBeDamaged =

@@ -58,10 +58,13 @@ bool MayMakeBackup() {
     return db.Con().IsOnServer() ? db.Multiuser() && IsAdministrator() : SeesEverything();
 }
 
-/// Returns whether somebody who may make the copy is still in the database.
+/// Returns whether somebody who may make the copy stays in the database.
 bool WillOthersRenewCopy() {
     const std::vector<Account> accounts = GetAccounts();
-    return std::ranges::any_of(CDb::Instance().Con().Users().Others(), [&](const auto& program) {
+    Presence& users = CDb::Instance().Con().Users();
+    // Otherwise two who leave at the same moment would rely on each other.
+    users.SetUser({});
+    return std::ranges::any_of(users.Others(), [&](const auto& program) {
         const auto account = std::ranges::find(accounts, program.user, &Account::name);
         return account != accounts.end() &&
                (account->isAdministrator || SeesEverything(LoadPermissionRules(account->id)));
