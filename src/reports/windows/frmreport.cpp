@@ -62,8 +62,12 @@ void frmReport::FormOpen(QWidget* owner, const QString& reportName) {
         auto* window = new frmReport(owner, reportName, report);
         window->Open();
         SetFocusSafe(window->findChild<QWidget*>(isNew ? u"txtReportTitle"_s : u"cmdShow"_s));
-        if (!isNew)
-            window->Handle(u"FormOpen"_s, [=] { window->ReadStoredSource(); });
+        if (isNew)
+            return;
+        window->Handle(u"FormOpen"_s, [=] { window->ReadStoredSource(); });
+        // People open a stored report to fill in its filters, which come last.
+        window->findChild<QScrollArea*>()->ensureWidgetVisible(
+            window->findChild<QWidget*>(u"grdFilters"_s));
     });
 }
 
