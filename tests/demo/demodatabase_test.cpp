@@ -331,24 +331,23 @@ TEST_F(DemoDatabase, HasSmallPhotographs) {
     }
 }
 
-TEST_F(DemoDatabase, GivesAConclusionThePatientOfItsExamination) {
-    FakeView conclusion;
-    conclusion.table = u"qdfConclusions"_s;
-    const auto patientOf = [&](const QVariant& exam) {
-        conclusion.boxes = {{.dataField = u"ExamID"_s, .value = exam, .type = Ado::Integer}};
-        return GetDefaultValue(conclusion.table, u"PatientID"_s, &conclusion);
+TEST_F(DemoDatabase, FillsInWhatFollowsFromAChoice) {
+    const struct {
+        QString table, chosen, key, field, expected;
+    } cases[] = {
+        {u"qdfConclusions"_s, u"ExamID"_s, u"7"_s, u"PatientID"_s,
+         u"SELECT PatientID FROM tblExams WHERE ID = 7"_s},
+        {u"qdfExams"_s, u"ExamTypeID"_s, u"2"_s, u"Price"_s,
+         u"SELECT Price FROM tblExamTypes WHERE ID = 2"_s},
     };
-    EXPECT_EQ(QStringList(patientOf(7)), Rows(u"SELECT PatientID FROM tblExams WHERE ID = 7"_s));
-    EXPECT_EQ(patientOf({}), u"");
-}
-
-TEST_F(DemoDatabase, GivesANewExaminationThePriceOfItsKind) {
-    FakeView exam;
-    exam.table = u"qdfExams"_s;
-    const auto priceOf = [&](const QVariant& kind) {
-        exam.boxes = {{.dataField = u"ExamTypeID"_s, .value = kind, .type = Ado::Integer}};
-        return GetDefaultValue(exam.table, u"Price"_s, &exam);
-    };
-    EXPECT_EQ(QStringList(priceOf(2)), Rows(u"SELECT Price FROM tblExamTypes WHERE ID = 2"_s));
-    EXPECT_EQ(priceOf({}), u"");
+    for (const auto& each : cases) {
+        FakeView record;
+        record.table = each.table;
+        const auto filledIn = [&](const QVariant& key) {
+            record.boxes = {{.dataField = each.chosen, .value = key, .type = Ado::Integer}};
+            return GetDefaultValue(each.table, each.field, &record);
+        };
+        EXPECT_EQ(QStringList(filledIn(each.key.toInt())), Rows(each.expected));
+        EXPECT_EQ(filledIn({}), u"");
+    }
 }

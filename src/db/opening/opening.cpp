@@ -29,6 +29,8 @@
 #include <QFileInfo>
 #include <QScopedValueRollback>
 
+#include <functional>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -101,6 +103,23 @@ bool Upgrade(CDb& db, int& step) {
     return true;
 }
 
+/// Runs `open`, and again while others lock the file and the user wants to wait for them: a
+/// colleague's long save must not leave him with an empty window. `close` undoes what `open` began.
+void OpenWhenFree(const std::function<void()>& open, const std::function<void()>& close) {
+    Messages& messages = Messages::Installed();
+    for (;;) {
+        try {
+            return open();
+        } catch (const DbError& error) {
+            if (error.kind() != DbError::Kind::Locked)
+                throw;
+            close();
+            if (!messages.AskYesNo(error.Text() + u"\n\nПопробовать ещё раз?"_s))
+                return messages.ShowStatus(u"Готово"_s);
+        }
+    }
+}
+
 std::optional<CDb::User> SignIn(const std::optional<CDb::User>& known) {
     if (!CDb::Instance().IsReadOnly())
         RequireAdministrator();
@@ -160,17 +179,11 @@ void CDb::OpenFile(const Opening& opening, int& step) {
         CheckAndSignIn(opening.user, step);
     };
     try {
-        open();
-    } catch (const DbError& error) {
-        if (error.kind() == DbError::Kind::Locked) {
+        OpenWhenFree(open, [&] {
             if (step > 1)
                 CloseConnection();
-            // A colleague's long save must not leave this user with an empty window.
-            if (Messages::Installed().AskYesNo(error.Text() + u"\n\nПопробовать ещё раз?"_s))
-                OpenFile({.path = file, .user = opening.user}, step);
-            Messages::Installed().ShowStatus(u"Готово"_s);
-            return;
-        }
+        });
+    } catch (const DbError& error) {
         const bool mayBeDamaged =
             error.kind() == DbError::Kind::Damaged || error.kind() == DbError::Kind::Other;
         if (!mayBeDamaged || !DbFile::IsDamaged(file))

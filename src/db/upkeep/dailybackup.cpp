@@ -61,10 +61,7 @@ bool MayMakeBackup() {
 /// Returns whether somebody who may make the copy stays in the database.
 bool WillOthersRenewCopy() {
     const std::vector<Account> accounts = GetAccounts();
-    Presence& users = CDb::Instance().Con().Users();
-    // Otherwise two who leave at the same moment would rely on each other.
-    users.SetUser({});
-    return std::ranges::any_of(users.Others(), [&](const auto& program) {
+    return std::ranges::any_of(CDb::Instance().Con().Users().Others(), [&](const auto& program) {
         const auto account = std::ranges::find(accounts, program.user, &Account::name);
         return account != accounts.end() &&
                (account->isAdministrator || SeesEverything(LoadPermissionRules(account->id)));
@@ -118,10 +115,14 @@ std::optional<DueBackup> PlanBackup() {
         return {};
     if (!isMade)
         return due;
-    // Today's copy lacks what was entered since. On a server, one a day is enough.
+    // On a server, one a day is enough. A file's copy lacks what was entered since.
+    Connection& connection = CDb::Instance().Con();
+    if (connection.IsOnServer())
+        return {};
+    // Otherwise two who leave at the same moment would rely on each other.
+    connection.Users().SetUser({});
     const bool renews =
-        !CDb::Instance().Con().IsOnServer() &&
-        (!WillOthersRenewCopy() || HasBackupOfToday(due->options.database, due->options.target));
+        !WillOthersRenewCopy() || HasBackupOfToday(due->options.database, due->options.target);
     return renews ? due : std::nullopt;
 }
 

@@ -15,9 +15,9 @@ struct DueBackup {
     bool asksFirst = false;
 };
 
-/// Returns what falls to the signed-in user now. The database must be open, since its settings say
-/// what they want. While others lock it, this waits some seconds, and then tells the user that no
-/// backup is made.
+/// Returns what falls to the signed-in user, who is about to leave. The database must be open,
+/// since its settings say what they want. While others lock it, this waits some seconds, and then
+/// tells the user that no backup is made.
 std::optional<DueBackup> PlanBackup();
 
 /// Asks the user if that is wanted, makes the backup and notes the day. The database may be closed

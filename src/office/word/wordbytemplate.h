@@ -34,7 +34,6 @@ QString ExportPagesToWordByTemplate(const RowSource& source, const QString& temp
     const std::function<QString(const SourceRecord&)>& fileOf, WordTableRows subTables = {});
 
 /// Fills the bookmarks from the record and returns the names that stand for nothing, and the global
-/// constants without a value. Throws when
-/// the database can't be read.
+/// constants without a value. Throws when the database can't be read.
 QStringList FillWordBookmarks(WordBookmarks& bookmarks, const SourceRecord& record,
                               WordTableRows subTables);

@@ -3,8 +3,8 @@
 #include <QStringList>
 #include <QStringView>
 
-/// These tell which texts of a list a person means by what he types. Letter case doesn't count, and
-/// ё is typed as е.
+// These tell which texts of a list a person means by what he types. Letter case doesn't count, and
+// ё is typed as е.
 
 bool BeginsAsTyped(QStringView text, QStringView typed);
 

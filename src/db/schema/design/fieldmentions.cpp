@@ -555,6 +555,7 @@ void AddFieldToSettings(const QString& table, const QString& field) {
         if (after != before)
             db.StoreOwnSetting(name, after);
     };
+    // Other views may pass the field on. A renaming finds them, even one to the same name.
     const ColumnChange shown = ColumnChange::Renamed(RenamingOf(table, field, field));
     for (const QString& each : shown.Tables()) {
         change(each + u".EditProperties"_s, WithFormField);
