@@ -96,7 +96,8 @@ bool MayDelete(const TableAndCaption& chosen) {
         messages.ShowMessage(
             u"Нельзя удалять данную физическую таблицу, поскольку на ее основе "
             u"созданы представления: "_s +
-                views.join(u", "),
+                views.join(u", ") +
+                u".\n\nСначала удалите эти представления или их поля, взятые из этой таблицы."_s,
             Messages::Icon::Critical);
         return false;
     }

@@ -11,6 +11,7 @@
 #include "ui/controls/problemtip.h"
 #include "ui/controls/value.h"
 #include "ui/windows/runlater.h"
+#include "util/text/listedtexts.h"
 #include "util/values/value.h"
 
 #include <QApplication>
@@ -180,8 +181,7 @@ QString MyBox::Problem() {
     if (listed == BoxEditor::Listed::Several)
         return u"Так начинаются несколько значений в списке поля '%1'. Допишите нужное или "
                u"выберите его клавишей F4."_s.arg(field.caption);
-    return u"Значения '%1' нет в списке поля '%2'."_s.arg(
-        field.confidential ? maskedValue : text.left(200), field.caption);
+    return UnlistedText(field.confidential ? maskedValue : text.left(200), field.caption);
 }
 
 bool MyBox::CheckValue() {

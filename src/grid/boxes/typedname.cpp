@@ -7,6 +7,7 @@
 #include "db/users/rights.h"
 #include "grid/boxes/boxfield.h"
 #include "grid/boxes/callingform.h"
+#include "util/text/listedtexts.h"
 #include "util/values/value.h"
 
 using namespace Qt::StringLiterals;
@@ -42,7 +43,7 @@ QString LinkToTypedName(const BoxField& field, CallingForm& form, const QString&
     }
     const auto [found, beginSo] = FindNamed(field.lookup, name);
     if (!found || found->RecordCount() == 0)
-        return u"Значения '%1' нет в списке поля '%2'."_s.arg(name, field.caption);
+        return UnlistedText(name, field.caption);
     if (found->RecordCount() > 1) {
         const QString problem = beginSo
                                     ? u"На '%1' начинается несколько значений поля '%2'. "_s

@@ -47,6 +47,11 @@ bool AreOneText(const QStringList& texts) {
     });
 }
 
+QString UnlistedText(const QString& typed, const QString& fieldCaption) {
+    return u"Значения '%1' нет в списке поля '%2'. Выберите другое или сначала добавьте его туда, "
+           u"откуда берётся список."_s.arg(typed, fieldCaption);
+}
+
 QString WithoutYo(QString text) {
     return text.replace(u'ё', u'е').replace(u'Ё', u'Е');
 }

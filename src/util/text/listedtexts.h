@@ -14,6 +14,9 @@ QStringList TextsFor(const QString& typed, const QStringList& listed, bool begin
 /// Returns whether all are one text in different letter cases. No texts are none.
 bool AreOneText(const QStringList& texts);
 
+/// Returns the refusal of a text that a field's list doesn't have.
+QString UnlistedText(const QString& typed, const QString& fieldCaption);
+
 /// Returns the text with е for each ё, in which people search for names.
 QString WithoutYo(QString text);
 /// Returns the pattern of a LIKE so that it finds both letters. Those between square brackets stay.

@@ -75,7 +75,8 @@ TEST_F(Deletion, IsRefusedWhereItWouldDoHarm) {
         {u"Врачи"_s, u"Таблица \"Врачи\" в базе данных не найдена!"_s},
         {u"tblVisits"_s,
          u"Нельзя удалять данную физическую таблицу, поскольку на ее основе "
-         u"созданы представления: qdfPaid"_s},
+         u"созданы представления: qdfPaid.\n\nСначала удалите эти представления или их поля, "
+         u"взятые из этой таблицы."_s},
     };
     for (const auto& [chosen, told] : cases) {
         host.chosenItem = chosen;

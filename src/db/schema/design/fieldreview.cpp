@@ -15,6 +15,8 @@
 #include "util/text/quote.h"
 #include "util/values/compare.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
@@ -199,7 +201,9 @@ private:
             CDb::Instance().Con().Describe(WithColumn(ViewText(), {expression, name}));
             return {};
         } catch (const DbError& error) {
-            return error.Text() + NamesForCaptions(text);
+            static const QRegularExpression decimalComma(u"\\d,\\d"_s);
+            return error.Text() + NamesForCaptions(text) +
+                   (formula.contains(decimalComma) ? u" Дроби пишут с точкой: 0.9"_s : QString());
         }
     }
 

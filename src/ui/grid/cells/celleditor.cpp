@@ -7,6 +7,7 @@
 #include "ui/typing/typingaids.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/messages.h"
+#include "util/text/listedtexts.h"
 #include "util/values/value.h"
 
 #include <QEvent>
@@ -190,7 +191,7 @@ bool CellEditor::IsShownAnswer(const QStringList& fitting) const {
 }
 
 bool CellEditor::RefuseUnlisted() {
-    return Refuse(u"Значения '%1' нет в списке поля '%2'."_s.arg(Text(), m_column->Caption()));
+    return Refuse(UnlistedText(Text(), m_column->Caption()));
 }
 
 bool CellEditor::Store() {
