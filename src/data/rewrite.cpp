@@ -216,7 +216,7 @@ void RenameInPlace(TableDeclaration table, const QString& column, const QString&
 }
 
 void RetypeInPlace(TableDeclaration table, const ColumnDeclaration& column, int oldType,
-                   Database& database) {
+                   Database& database, const std::vector<qint64>& emptied) {
     if (!IsStoredAs(table.Text(), table.name, database)) {
         Rebuild(table, database);
         table = TableDeclaration::Read(table.name, database);
@@ -230,6 +230,10 @@ void RetypeInPlace(TableDeclaration table, const ColumnDeclaration& column, int 
                                    .type = u"BLOB"_s,
                                    .defaultValue = table.Column(column.name).Default()};
     Redeclare(table, untyped, database);
+    for (const qint64 key : emptied)
+        database.Run(u"UPDATE %1 SET %2 = NULL WHERE _rowid_ = %3"_s
+                         .arg(Bracketed(table.name), Bracketed(column.name), QString::number(key))
+                         .toUtf8());
     ConvertValues(untyped, column, oldType, database);
     table.Column(column.name) = column;
     Redeclare(untyped, table, database);

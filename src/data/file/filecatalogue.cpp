@@ -229,8 +229,8 @@ void FileCatalogue::RetypeColumn(const QString& table, const QString& definition
         }
     }
     const TableDeclaration declaration = Declaration(table);
+    change.NoteRetyping(declaration.name, column, before.type);
     RetypeInPlace(declaration, column, before.type, m_connection.File());
-    change.NoteRetyped(declaration.name, column.name);
     change.Commit();
 }
 

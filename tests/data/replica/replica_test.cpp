@@ -355,6 +355,40 @@ TEST_F(ReplicaSet, ANewUniqueIndexNamesTheUnsentValueThatBreaksIt) {
     EXPECT_EQ(branch.Structure(), before);
 }
 
+TEST_F(ReplicaSet, ANewTypeCostsOnlyTheUnsentValuesThatDontFit) {
+    master.Execute(u"ALTER TABLE tblMain ADD COLUMN Room TEXT(20) DEFAULT '7'"_s);
+    Member laptop;
+    laptop.CreateFrom(master, PathOf(u"Ноутбук"_s));
+    branch.Exchange(master);
+    laptop.Execute(u"INSERT INTO tblMain (Name, Card, Room) VALUES ('Вера', '3', '17')"_s);
+    laptop.Exchange(branch);
+    branch.Execute(u"INSERT INTO tblMain (Name, Card, Room) VALUES ('Глеб', '4', '12а')"_s);
+    Rename(branch, 1, u"Аня"_s);
+    branch.Execute(u"DELETE FROM tblMain WHERE ID = 2"_s);
+    Catalogue(master).SetDefault(u"tblMain"_s, u"Room"_s, u"'новый'"_s);
+    Catalogue(master).RetypeColumn(u"tblMain"_s, u"Room INTEGER"_s);
+
+    for (int round = 0; round < 2; ++round) {
+        branch.Exchange(master);
+        laptop.Exchange(master);
+    }
+    for (Member* member : {&master, &branch, &laptop}) {
+        EXPECT_EQ(member->Select(u"SELECT Name, Room FROM tblMain ORDER BY Name"_s),
+                  "Аня 7; Вера 17; Глеб ");
+        EXPECT_EQ(member->Select(u"SELECT FieldName, LostValue FROM tblReplicaConflicts"_s),
+                  "Room 12а");
+    }
+}
+
+TEST_F(ReplicaSet, TextsThatBecomeOneNumberAreNamedWhereOnlyOneMayStand) {
+    branch.Execute(u"INSERT INTO tblMain (Name, Card) VALUES ('Вера', '02')"_s);
+    Catalogue(master).RetypeColumn(u"tblMain"_s, u"Card INTEGER"_s);
+    EXPECT_TRUE(Refusal([&] { branch.Exchange(master); }).contains(u"'2' в поле 'Card'"));
+    branch.Execute(u"UPDATE tblMain SET Card = '3' WHERE Card = '02'"_s);
+    branch.Exchange(master);
+    EXPECT_EQ(master.Select(patients), "Анна 1; Борис 2; Вера 3");
+}
+
 TEST_F(ReplicaSet, ARestoredMasterCatchesUpUnlessItWasChangedMeanwhile) {
     Member restored, forked;
     for (const auto& [copy, name] : {std::pair(&restored, u"1"_s), std::pair(&forked, u"2"_s)}) {

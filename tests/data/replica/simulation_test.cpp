@@ -1,4 +1,5 @@
 #include "data/replica/member.h"
+#include "seeds.h"
 
 #include <QDateTime>
 #include <QTemporaryDir>
@@ -94,12 +95,24 @@ private:
         for (const QString& word : Words(member, u"SELECT %1 FROM %2"_s.arg(fields, rows)))
             m_mustSurvive.erase(word);
     }
-    static QStringList TextFields(Member& member, const QString& table) {
-        QStringList fields;
+    /// Returns the fields with their types. Zone, Card and Photo decide other things.
+    static std::vector<SchemaColumn> TypedFields(Member& member, const QString& table) {
+        std::vector<SchemaColumn> fields;
         for (const SchemaColumn& column : Catalogue(member).Columns(table))
-            if (Ado::IsText(column.type) && column.name != u"Card")
-                fields += column.name;
+            if (column.name == u"Name" || column.name.startsWith(u'F'))
+                fields.push_back(column);
         return fields;
+    }
+    /// Returns a word or a value that some other types can hold too.
+    QString NewValue(const SchemaColumn& field) {
+        static const QStringList texts = {u"'012'"_s,    u"'12'"_s,         u"'1,5'"_s, u"'1e3'"_s,
+                                          u"'Истина'"_s, u"'05.02.2026'"_s, u"''"_s,    u"Null"_s};
+        static const QStringList numbers = {u"0"_s, u"12"_s, u"1.5"_s, u"-45000.25"_s, u"Null"_s};
+        if (field.name == u"Name" || (Ado::IsText(field.type) && Pick(2) == 0))
+            return NewWord();
+        if (Ado::IsText(field.type))
+            return texts[Pick(int(texts.size()))];
+        return field.type == Ado::Boolean ? u"True"_s : numbers[Pick(int(numbers.size()))];
     }
 
     void Write(Member& member, int index) {
@@ -140,10 +153,11 @@ private:
         } else if (choice == 3) {
             member.Execute(u"UPDATE %1 SET Zone = %2"_s.arg(table, zone) + where);
         } else {
-            const QStringList fields = TextFields(member, table);
-            const QString field = fields[Pick(int(fields.size()))];
-            Excuse(member, field, table + where);
-            member.Execute(u"UPDATE %1 SET %2 = %3"_s.arg(table, field, NewWord()) + where);
+            const std::vector<SchemaColumn> fields = TypedFields(member, table);
+            const SchemaColumn& field = fields[Pick(int(fields.size()))];
+            Excuse(member, field.name, table + where);
+            member.Execute(u"UPDATE %1 SET %2 = %3"_s.arg(table, field.name, NewValue(field)) +
+                           where);
         }
     }
 
@@ -167,15 +181,16 @@ private:
 
     void ChangeStructure() {
         const QString table = u"tblMain"_s;
-        QStringList fields = TextFields(Master(), table);
-        fields.removeAll(u"Name"_s);
+        std::vector<SchemaColumn> fields = TypedFields(Master(), table);
+        std::erase_if(fields, [](const SchemaColumn& each) { return each.name == u"Name"; });
         const QString newName = u"F%1"_s.arg(++m_words);
         if (fields.size() < 2) {
-            Master().Execute(
-                u"ALTER TABLE tblMain ADD COLUMN %1 TEXT(20) DEFAULT 'd'"_s.arg(newName));
+            Master().Execute(u"ALTER TABLE tblMain ADD COLUMN %1 TEXT(20) DEFAULT %2"_s.arg(
+                newName, Pick(2) == 0 ? u"'d'"_s : u"'07'"_s));
             return;
         }
-        const QString field = fields[Pick(int(fields.size()))];
+        const SchemaColumn& column = fields[Pick(int(fields.size()))];
+        const QString field = column.name;
         Catalogue catalogue(Master());
         switch (Pick(5)) {
             case 0:
@@ -187,10 +202,25 @@ private:
             case 2:
                 return catalogue.SetPosition(table, field, 1 + Pick(4));
             case 3:
-                return catalogue.SetDefault(table, field, u"'%1'"_s.arg(newName));
+                return catalogue.SetDefault(
+                    table, field, Ado::IsText(column.type) ? u"'%1'"_s.arg(newName) : u"1"_s);
             default:
-                return catalogue.RetypeColumn(table, field + u" TEXT(%1)"_s.arg(20 + Pick(20)));
+                return RetypeField(field);
         }
+    }
+
+    /// The master refuses while one of its own values doesn't fit, so these are put right first.
+    /// The replicas hold others.
+    void RetypeField(const QString& field) {
+        static const QStringList types = {u"TEXT(20)"_s, u"TEXT(12)"_s, u"MEMO"_s,  u"INTEGER"_s,
+                                          u"DOUBLE"_s,   u"CURRENCY"_s, u"YESNO"_s, u"DATETIME"_s};
+        const QString definition = field + u' ' + types[Pick(int(types.size()))];
+        const auto retype = [&] { Catalogue(Master()).RetypeColumn(u"tblMain"_s, definition); };
+        if (Refusal(retype).isEmpty())
+            return;
+        Excuse(Master(), field, u"tblMain"_s);
+        Master().Execute(u"UPDATE tblMain SET %1 = Null"_s.arg(field));
+        retype();
     }
 
     void BackUpOrRestore(Member& member) {
@@ -229,4 +259,4 @@ TEST_P(ReplicaSimulation, AllEndEqualAndNothingTypedVanishesUnseen) {
         simulation.ExpectNothingVanished();
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, ReplicaSimulation, testing::Range(1u, 7u));
+INSTANTIATE_TEST_SUITE_P(Seeds, ReplicaSimulation, Seeds(6));

@@ -6,6 +6,7 @@
 #include "db/schema/design/fielddesign.h"
 #include "db/upkeep/compaction.h"
 #include "db/upkeep/sequentialkeys.h"
+#include "seeds.h"
 #include "util/files/paths.h"
 
 #include <map>
@@ -337,4 +338,4 @@ TEST_P(Belonging, StaysWhateverIsDoneToOtherRecords) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, Belonging, testing::Range(1u, 5u));
+INSTANTIATE_TEST_SUITE_P(Seeds, Belonging, Seeds(4));

@@ -3,6 +3,7 @@
 #include "data/jet/tokens.h"
 #include "data/replica/exchange/storedrows.h"
 #include "data/replica/member/marks.h"
+#include "data/replica/member/retyping.h"
 #include "data/rewrite.h"
 #include "data/sqlite/database.h"
 #include "util/values/compare.h"
@@ -42,29 +43,54 @@ QString FillerOf(const ColumnDeclaration& column) {
     return column.IsText() ? u"''"_s : u"0"_s;
 }
 
+/// Returns the rows whose present version `model` has never seen.
+std::vector<RowEntry> UnseenRows(Database& file, Database& model, qint64 tableId) {
+    std::vector<RowEntry> unseen;
+    WalkLedgers(file, model, tableId, [&](RowEntry& own, RowEntry& known) {
+        if (own.IsHere() && !known.stamps.Contains(own.stamps.Greatest()))
+            unseen.push_back(std::move(own));
+    });
+    return unseen;
+}
+
+/// Keeps the values at `place` of the rows with these sorted keys.
+void KeepMisfits(Database& file, const MemberTable& table, int place,
+                 const std::vector<qint64>& keys, Database& model, ConflictLog& conflicts) {
+    if (keys.empty())
+        return;
+    StoredRows rows(file, table);
+    for (const RowEntry& entry : UnseenRows(file, model, table.id))
+        if (std::ranges::binary_search(keys, entry.key))
+            conflicts.Keep(table, entry, rows.Read(entry.key), place);
+}
+
 }  // namespace
 
-void CarryRetypedFields(Database& file, Layout& own, const Layout& wanted) {
+void CarryRetypedFields(Database& file, Layout& own, Database& model, const Layout& wanted,
+                        ConflictLog& conflicts) {
     for (MemberTable& table : own) {
         const MemberTable* newTable = FindTable(wanted, table.id);
-        for (MemberField& field : table.fields) {
+        for (int place = 0; place < int(table.fields.size()); ++place) {
+            MemberField& field = table.fields[place];
             const MemberField* retyped =
                 newTable && !newTable->Find(field.id) ? FindRetyped(*newTable, field.id) : nullptr;
             if (!retyped)
                 continue;
-            MemberField carried = *retyped;
-            carried.column.name = field.column.name;
+            ColumnDeclaration column = retyped->column;
+            column.name = field.column.name;
             // The fields get their final declarations when all rows have arrived.
-            carried.column.notNull = false;
-            file.Run("SAVEPOINT Retyping");
-            try {
-                RetypeInPlace(TableDeclaration::Read(table.name, file), carried.column,
-                              field.column.AdoType(), file);
-                field = carried;
-            } catch (const DbError&) {
-                file.Run("ROLLBACK TO Retyping");
-            }
-            file.Run("RELEASE Retyping");
+            column.notNull = false;
+            const int oldType = field.column.AdoType();
+            const RetypedRows rows = FindRetypedRows(table.name, column, oldType, file);
+            field.id = retyped->id;
+            KeepMisfits(file, table, place, rows.misfits, model, conflicts);
+            // They are created anew when all rows have arrived: unequal texts may be equal numbers.
+            TakeIndexes(table.name, column.name, file);
+            RetypeInPlace(TableDeclaration::Read(table.name, file), column, oldType, file,
+                          rows.misfits);
+            field = {retyped->id, column, retyped->firstDefault};
+            MarkRows(file, table.id, rows.misfits);
+            MarkRows(file, table.id, rows.changed);
         }
     }
 }
@@ -96,13 +122,8 @@ void Alignment::KeepUnseenValues(const MemberTable& table, ConflictLog& conflict
     if (dropped.empty())
         return;
 
-    std::vector<RowEntry> unseen;
-    WalkLedgers(m_file, m_model, table.id, [&](RowEntry& own, RowEntry& model) {
-        if (own.IsHere() && !model.stamps.Contains(own.stamps.Greatest()))
-            unseen.push_back(std::move(own));
-    });
     StoredRows rows(m_file, table);
-    for (const RowEntry& entry : unseen) {
+    for (const RowEntry& entry : UnseenRows(m_file, m_model, table.id)) {
         const QVariantList values = rows.Read(entry.key);
         for (const int place : dropped)
             if (!IsBlank(values[place]))

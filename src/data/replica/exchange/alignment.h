@@ -5,10 +5,11 @@
 
 namespace Replica {
 
-/// Changes the fields of a file whose types the set has changed, with their values. They get their
-/// new ids in `own`, the file's layout. The giver may not hold all rows, so their values would be
-/// lost if the fields were made anew. A field stays as it is when a value doesn't fit the new type.
-void CarryRetypedFields(Database& file, Layout& own, const Layout& wanted);
+/// Changes the fields of a file whose types the set has changed. They get their new ids in `own`,
+/// the file's layout. Each value is converted by itself, since the giver may not hold all rows. One
+/// that doesn't fit the new type is emptied, and goes to `conflicts` if `model` has never seen it.
+void CarryRetypedFields(Database& file, Layout& own, Database& model, const Layout& wanted,
+                        ConflictLog& conflicts);
 
 /// Makes the structure of a file like that of a member which has a newer one. The caller holds a
 /// transaction, calls `Begin`, brings in the rows and calls `Finish`.

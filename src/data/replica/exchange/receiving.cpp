@@ -94,9 +94,9 @@ int Receive(Database& receiver, Connection& giver, const Progress& progress) {
     Layout before = ReadLayout(receiver);
     const Layout layout = ReadLayout(giver.File());
     const bool isStructureNew = own.history != given.history;
-    if (isStructureNew)
-        CarryRetypedFields(receiver, before, layout);
     ConflictLog conflicts(receiver, layout);
+    if (isStructureNew)
+        CarryRetypedFields(receiver, before, giver.File(), layout, conflicts);
     Alignment alignment(receiver, before, giver.File(), layout);
     if (isStructureNew) {
         alignment.Begin(conflicts);

@@ -32,8 +32,11 @@ void TableMerge::Run(ConflictLog& conflicts, const std::function<void()>& onEntr
     // unique values.
     for (const Step& step : steps) {
         KeepLostValues(step, conflicts);
-        if (step.action != Action::KeepOwn && step.own.IsHere())
-            m_ownRows.Delete(step.own.key);
+        if (step.action == Action::KeepOwn || !step.own.IsHere())
+            continue;
+        m_ownRows.Delete(step.own.key);
+        // It may have one since its field was retyped, but the version that comes needs none.
+        DeleteMark(m_receiver, m_table.id, step.own.key);
     }
     Ledger ledger(m_receiver, m_table.id);
     for (const Step& step : steps) {

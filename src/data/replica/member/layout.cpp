@@ -1,6 +1,7 @@
 #include "data/replica/member/layout.h"
 
 #include "data/replica/member/marks.h"
+#include "data/replica/member/retyping.h"
 #include "data/replica/member/stamps.h"
 #include "data/rewrite.h"
 #include "data/sqlite/database.h"
@@ -183,16 +184,17 @@ void KeepFieldId(Database& file, const QString& table, const QString& field,
     WriteLayout(file, layout);
 }
 
-qint64 RenewFieldId(Database& file, const QString& table, const QString& field) {
+qint64 RenewFieldId(Database& file, const QString& table, const ColumnDeclaration& newColumn,
+                    int oldType) {
     Layout layout = ReadIds(file);
     const auto known = std::ranges::find(layout, table, &MemberTable::name);
     if (known == layout.end())
         return 0;
     for (MemberField& each : known->fields) {
-        if (each.column.name != field)
+        if (each.column.name != newColumn.name)
             continue;
         each.id = IdAfterRetyping(each.id);
-        each.firstDefault = TableDeclaration::Read(table, file).Column(field).Default();
+        each.firstDefault = RetypeDefault(each.firstDefault, newColumn, oldType, file);
     }
     WriteLayout(file, layout);
     return known->id;

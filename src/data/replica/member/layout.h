@@ -48,9 +48,10 @@ Layout UpdateLayout(Database& file);
 /// Keeps the id of a field that is being renamed.
 void KeepFieldId(Database& file, const QString& table, const QString& field,
                  const QString& newName);
-/// Makes the field count as a new one, whose id tells that it was made of the old one. Returns the
-/// id of its table.
-qint64 RenewFieldId(Database& file, const QString& table, const QString& field);
+/// Makes a field that gets another type count as a new one, whose id tells that it was made of the
+/// old one. Returns the id of its table.
+qint64 RenewFieldId(Database& file, const QString& table, const ColumnDeclaration& newColumn,
+                    int oldType);
 
 /// Returns the field of the table that was made of the one with that id by changing its type, or
 /// null when there is none.

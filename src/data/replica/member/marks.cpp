@@ -78,6 +78,16 @@ void MarkRows(Database& file, const QString& table, qint64 tableId, const QStrin
                  .toUtf8());
 }
 
+void MarkRows(Database& file, qint64 tableId, const std::vector<qint64>& keys) {
+    if (keys.empty())
+        return;
+    Statement mark(file, Marking(tableId, u"?"_s).toUtf8());
+    for (const qint64 key : keys) {
+        mark.Bind(1, key);
+        mark.Step();
+    }
+}
+
 bool HasMarks(Database& file) {
     return Statement(file, "SELECT 1 FROM MSysChanged").Step();
 }
@@ -90,6 +100,11 @@ std::vector<Mark> ReadMarks(Database& file, qint64 tableId) {
     while (rows.Step())
         marks.push_back({rows.Int64(0), rows.Int64(1), rows.Int64(2)});
     return marks;
+}
+
+void DeleteMark(Database& file, qint64 tableId, qint64 key) {
+    file.Run("DELETE FROM MSysChanged WHERE TableId = " + QByteArray::number(tableId) +
+             " AND RowKey = " + QByteArray::number(key));
 }
 
 void DeleteAllMarks(Database& file) {

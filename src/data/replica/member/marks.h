@@ -43,9 +43,11 @@ void DropMarkTriggers(Database& file);
 
 /// Marks the rows that meet a condition in SQLite's own dialect.
 void MarkRows(Database& file, const QString& table, qint64 tableId, const QString& condition);
+void MarkRows(Database& file, qint64 tableId, const std::vector<qint64>& keys);
 bool HasMarks(Database& file);
 /// Returns the marks of a table in the order of their keys.
 std::vector<Mark> ReadMarks(Database& file, qint64 tableId);
+void DeleteMark(Database& file, qint64 tableId, qint64 key);
 void DeleteAllMarks(Database& file);
 
 }  // namespace Replica

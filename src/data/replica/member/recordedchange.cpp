@@ -2,6 +2,7 @@
 
 #include "data/replica/member/conflicts.h"
 #include "data/replica/member/membership.h"
+#include "data/replica/member/retyping.h"
 #include "data/replica/member/sealing.h"
 #include "data/sqlite/database.h"
 
@@ -36,11 +37,13 @@ void RecordedChange::NoteRenamed(const QString& table, const QString& field,
         KeepFieldId(m_connection.File(), table, field, newName);
 }
 
-void RecordedChange::NoteRetyped(const QString& table, const QString& field) {
+void RecordedChange::NoteRetyping(const QString& table, const ColumnDeclaration& newColumn,
+                                  int oldType) {
     if (!m_isMaster)
         return;
     Database& file = m_connection.File();
-    MarkRows(file, table, RenewFieldId(file, table, field), u"1"_s);
+    const qint64 tableId = RenewFieldId(file, table, newColumn, oldType);
+    MarkRows(file, tableId, FindRetypedRows(table, newColumn, oldType, file).changed);
 }
 
 void RecordedChange::Commit() {

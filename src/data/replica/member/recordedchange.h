@@ -1,6 +1,7 @@
 #pragma once
 
 #include "data/connection.h"
+#include "data/declaration.h"
 #include "data/replica/member/marks.h"
 #include "data/replica/replica.h"
 
@@ -18,8 +19,9 @@ public:
     // These take the names as the file spelt them before the change.
 
     void NoteRenamed(const QString& table, const QString& field, const QString& newName);
-    /// The field will reach the replicas as a new one, with the values of all rows.
-    void NoteRetyped(const QString& table, const QString& field);
+    /// Call it before the values are converted. Every replica converts its own, so only the rows
+    /// that read differently afterwards are sent to them.
+    void NoteRetyping(const QString& table, const ColumnDeclaration& newColumn, int oldType);
 
     void Commit();
 
