@@ -220,7 +220,7 @@ private:
             return;
         Excuse(Master(), field, u"tblMain"_s);
         Master().Execute(u"UPDATE tblMain SET %1 = Null"_s.arg(field));
-        retype();
+        (void)Refusal(retype);  // a yes/no field can't be emptied, and is no date
     }
 
     void BackUpOrRestore(Member& member) {
