@@ -23,6 +23,7 @@ const TypedField visit{.type = Ado::Date, .format = u"dd.MM.yyyy HH:mm"_s};
 const TypedField hour{.type = Ado::Date, .format = u"HH:mm"_s};
 const TypedField weekday{.type = Ado::Date, .format = u"dd.MM.yyyy, ddd"_s};
 const TypedField phone{.type = Ado::VarWChar, .size = 20, .mask = u"+7 (###) ###-##-##"_s};
+const TypedField place{.type = Ado::VarWChar, .mask = u"\\#-###"_s};
 const TypedField name{.type = Ado::VarWChar, .size = 10};
 const TypedField secret{.type = Ado::VarWChar, .isSecret = true};
 const TypedField notes{.type = Ado::LongVarWChar, .hasLines = true};
@@ -102,6 +103,9 @@ TEST(TypedText, MeansWhatAPersonMeans) {
         {phone, u"89161234567"_s, u"+7 (916) 123-45-67"_s},
         {phone, u"8 (916) 765-43-21"_s, u"+7 (916) 765-43-21"_s},
         {phone, u"+7 916 765 43 21"_s, u"+7 (916) 765-43-21"_s},
+        {place, u"123"_s, u"#-123"_s},
+        {place, u"#-123"_s, u"#-123"_s},
+        {place, u"1234"_s, u"?"_s},
         {phone, u"891612345678"_s, u"?"_s},
         {phone, u"916123456"_s, u"?"_s},
         {phone, u"нет"_s, u"?"_s},

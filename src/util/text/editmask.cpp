@@ -4,66 +4,108 @@
 
 #include <algorithm>
 #include <functional>
+#include <vector>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-bool IsForm(const QString& mask) {
-    return std::ranges::none_of(mask, [](QChar sign) { return "*[]"_L1.contains(sign); });
+/// One character of a mask: a place to fill in, or one that stands there already.
+struct MaskSign {
+    QChar sign;
+    bool isPlace = false;
+
+    bool IsPunctuation() const { return !isPlace && !sign.isLetterOrNumber(); }
+    bool Takes(QChar typed) const {
+        if (!isPlace)
+            return typed.toUpper() == sign.toUpper();
+        return sign == u'?' || typed.isDigit();
+    }
+};
+using MaskSigns = std::vector<MaskSign>;
+
+/// Reads a mask, in which a "\" makes the next character stand for itself.
+MaskSigns SignsOf(const QString& mask) {
+    MaskSigns signs;
+    for (qsizetype i = 0; i < mask.size(); ++i) {
+        const bool isEscaped = mask[i] == u'\\' && i + 1 < mask.size();
+        if (isEscaped)
+            ++i;
+        signs.push_back({mask[i], !isEscaped && u"#?*[]"_s.contains(mask[i])});
+    }
+    return signs;
 }
 
-bool IsPlace(QChar sign) {
-    return sign == u'#' || sign == u'?';
+/// Returns the mask as a pattern, which has classes in place of "\".
+QString PatternOf(const MaskSigns& signs) {
+    QString pattern;
+    for (const auto& [sign, isPlace] : signs)
+        pattern += isPlace || !u"#?*["_s.contains(sign) ? QString(sign) : u'[' + sign + u']';
+    return pattern;
 }
 
-bool IsPunctuation(QChar sign) {
-    return !IsPlace(sign) && !sign.isLetterOrNumber();
+bool IsForm(const MaskSigns& signs) {
+    return std::ranges::none_of(
+        signs, [](const MaskSign& each) { return each.isPlace && u"*[]"_s.contains(each.sign); });
 }
 
-bool Fits(QChar typed, QChar sign) {
-    return sign == u'#' ? typed.isDigit() : sign == u'?' || typed.toUpper() == sign.toUpper();
+bool HasPlaceFor(const MaskSigns& signs, QChar kind) {
+    return std::ranges::any_of(
+        signs, [&](const MaskSign& each) { return each.isPlace && each.sign == kind; });
+}
+
+bool Fit(const QString& typed, const MaskSigns& signs) {
+    return std::ranges::equal(typed, signs,
+                              [](QChar each, const MaskSign& sign) { return sign.Takes(each); });
 }
 
 }  // namespace
 
 std::optional<QString> FillEditMask(const QString& text, const QString& mask) {
-    if (IsLike(text, mask, true))
+    const MaskSigns all = SignsOf(mask);
+    if (IsLike(text, PatternOf(all), true))
         return text;
-    if (!IsForm(mask))
+    if (!IsForm(all))
         return {};
     QString typed = text;
-    if (!mask.contains(u'?'))
-        typed.removeIf(IsPunctuation);
+    if (!HasPlaceFor(all, u'?'))
+        typed.removeIf([](QChar sign) { return !sign.isLetterOrNumber(); });
     // Either all letters and digits of the mask were typed too, or none.
-    QString signs = mask;
-    signs.removeIf(IsPunctuation);
+    MaskSigns signs = all;
+    std::erase_if(signs, std::mem_fn(&MaskSign::IsPunctuation));
     // In Russia +7 is dialled as 8.
-    if (typed.size() == signs.size() && signs.startsWith(u'7') && typed.startsWith(u'8'))
+    if (typed.size() == qsizetype(signs.size()) && !signs.empty() && signs[0].sign == u'7' &&
+        typed.startsWith(u'8'))
         typed[0] = u'7';
-    const bool withOwn = std::ranges::equal(typed, signs, Fits);
+    const bool withOwn = Fit(typed, signs);
     if (!withOwn)
-        signs.removeIf(std::not_fn(IsPlace));
-    if (!withOwn && !std::ranges::equal(typed, signs, Fits))
+        std::erase_if(signs, std::not_fn(&MaskSign::isPlace));
+    if (!withOwn && !Fit(typed, signs))
         return {};
 
-    QString filled = mask;
+    QString filled;
     auto next = typed.cbegin();
-    for (QChar& sign : filled) {
-        if (IsPlace(sign))
-            sign = *next++;
-        else if (withOwn && !IsPunctuation(sign))
+    for (const MaskSign& each : all) {
+        const bool wasTyped = each.isPlace || (withOwn && !each.IsPunctuation());
+        filled += each.isPlace ? *next : each.sign;
+        if (wasTyped)
             ++next;
     }
     return filled;
 }
 
 bool HasPlaceInMask(QChar character, const QString& mask) {
-    return IsPunctuation(character) || !IsForm(mask) || mask.contains(u'?') ||
-           mask.contains(character, Qt::CaseInsensitive) ||
-           (character.isDigit() && mask.contains(u'#'));
+    const MaskSigns signs = SignsOf(mask);
+    return !character.isLetterOrNumber() || !IsForm(signs) ||
+           std::ranges::any_of(signs, [&](const MaskSign& each) { return each.Takes(character); });
 }
 
 QString EditMaskExample(const QString& mask) {
-    return IsForm(mask) ? QString(mask).replace(u'#', u'0') : mask;
+    const MaskSigns signs = SignsOf(mask);
+    if (!IsForm(signs))
+        return mask;
+    QString example;
+    for (const auto& [sign, isPlace] : signs)
+        example += isPlace && sign == u'#' ? QChar(u'0') : sign;
+    return example;
 }

@@ -5,7 +5,7 @@
 #include <optional>
 
 // An edit mask is a pattern of `IsLike`. One without `*` and `[ ]` is also a form to fill in: `#`
-// takes a digit, `?` any character, and all others stand there already.
+// takes a digit, `?` any character, and all others stand there already, as does one behind `\`.
 
 /// Returns the text as the mask wants it stored: "916 765-43-21" and "8 (916) 7654321" fill
 /// "+7 (###) ###-##-##". Returns nothing when a character has no place or a place stays empty.
