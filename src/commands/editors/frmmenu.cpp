@@ -192,6 +192,7 @@ void frmMenu::SetUpList() {
         column->SetFetchStyle(true);
     m_list->Column(nameField).SetLocked(true);
     OfferCommands(m_list->Column(commandField).Items());
+    m_list->Column(commandField).SetCompleteWhileTyping(true);
     LoadGridColWidths(grid, MenuWidthsPlace());
 
     connect(m_list, &ListEditor::CurrentChanged, this, &frmMenu::FollowRow);

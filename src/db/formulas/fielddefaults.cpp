@@ -3,10 +3,10 @@
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/formulas/formulas.h"
+#include "db/settings/formulalabel.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
 #include "sql/text/sqlname.h"
-#include "util/text/match.h"
 #include "util/values/clock.h"
 #include "util/values/value.h"
 
@@ -78,7 +78,7 @@ QString GetDefaultValue(const QString& table, const QString& field, const Record
         if (value.Text() == keyword.word)
             return keyword.value(table, field);
     }
-    if (StartsWith(value.Text(), u"FORMULA:") || StartsWith(value.Text(), u"Формула:"))
+    if (FormulaBehindLabel(value))
         return EvaluateFormula(value, table, {.view = view}).value;
     return value;
 }

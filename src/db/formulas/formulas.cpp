@@ -5,6 +5,7 @@
 #include "db/formulas/fieldreferences.h"
 #include "db/host.h"
 #include "db/queries/visiblerows.h"
+#include "db/settings/formulalabel.h"
 #include "db/tables/tables.h"
 #include "sql/text/clauses.h"
 #include "sql/text/likewildcards.h"
@@ -14,7 +15,6 @@
 #include "util/messages.h"
 #include "util/text/match.h"
 #include "util/text/parts.h"
-#include "util/text/trim.h"
 #include "util/values/value.h"
 
 #include <algorithm>
@@ -24,8 +24,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 QString WithoutLabel(const QString& formula) {
-    const QString text =
-        CutAnyPrefix(formula.trimmed(), false, {u"Формула:"_s, u"FORMULA:"_s}).trimmed();
+    const QString text = FormulaBehindLabel(formula).value_or(formula.trimmed());
     const SqlText sql(text);
     return sql.IsSubselect(0) ? sql.Written(sql.All()) : text;
 }

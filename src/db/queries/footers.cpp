@@ -5,6 +5,7 @@
 #include "db/formulas/formulas.h"
 #include "db/queries/visiblerows.h"
 #include "db/querycache.h"
+#include "db/settings/formulalabel.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
@@ -41,11 +42,9 @@ struct Total {
 using ColumnTotals = std::vector<Total>;
 
 FormulaText FormulaOf(const FormulaText& operation) {
-    const QString formula = CutAnyPrefix(operation, true, {u"Формула: "_s, u"FORMULA: "_s});
-    return formula == operation.Text()
-               ? FormulaText()
-               : operation.As(
-                     StripPrefixes(formula.trimmed(), true, {u"."_s, u">"_s, u":"_s}).trimmed());
+    const std::optional<QString> formula = FormulaBehindLabel(operation);
+    return formula ? operation.As(StripPrefixes(*formula, true, {u"."_s, u">"_s, u":"_s}).trimmed())
+                   : FormulaText();
 }
 
 /// "SUM(Price) - SUM(Paid)" is about all rows, "[Price] * 2" about the current one. A query of its

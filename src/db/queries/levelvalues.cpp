@@ -1,6 +1,7 @@
 #include "db/queries/levelvalues.h"
 
 #include "db/queries/lookupsource.h"
+#include "db/settings/formulalabel.h"
 #include "db/settings/tablesettings.h"
 #include "db/statements.h"
 #include "db/users/rights.h"
@@ -9,7 +10,6 @@
 #include "sql/text/likewildcards.h"
 #include "sql/text/sqlname.h"
 #include "util/text/match.h"
-#include "util/text/trim.h"
 
 using namespace Qt::StringLiterals;
 
@@ -17,7 +17,7 @@ namespace {
 
 /// `source` is a table or a query, which may have "Формула: " in front.
 QString OfferingSql(const QString& source, const QString& field, bool sorted) {
-    const QString text = CutAnyPrefix(source, true, {u"Формула: "_s, u"FORMULA: "_s}).trimmed();
+    const QString text = FormulaBehindLabel(source).value_or(source.trimmed());
     if (!StartsWith(text, u"SELECT "))
         return LookupSource{.table = text, .field = field, .sorted = sorted}.ValuesSql();
     const QString order = SplitSelectClauses(text).orderBy.isEmpty() ? u" ORDER BY 1"_s : QString();

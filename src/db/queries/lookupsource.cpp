@@ -4,6 +4,7 @@
 #include "db/currenterror.h"
 #include "db/queries/viewquery.h"
 #include "db/queries/visiblerows.h"
+#include "db/settings/formulalabel.h"
 #include "db/settings/tablesettings.h"
 #include "db/tables/confidentialfield.h"
 #include "db/tables/fields.h"
@@ -16,7 +17,6 @@
 #include "sql/text/sqlname.h"
 #include "util/text/listedtexts.h"
 #include "util/text/quote.h"
-#include "util/text/trim.h"
 #include "util/values/compare.h"
 
 #include <algorithm>
@@ -99,11 +99,10 @@ VisibleSource VisibleQuery(const QString& query, const QString& field) {
 
 LookupSource LookupSource::Of(const QString& field, const TableSettings& settings) {
     const QString table = settings.FieldValue(field, u"LookupsTable"_s).trimmed();
-    const QString query = CutAnyPrefix(table, true, {u"Формула: "_s, u"FORMULA: "_s});
-    const bool isQuery = query != table;
+    const std::optional<QString> query = FormulaBehindLabel(table);
     return {.texts = settings.FieldValue(field, u"Lookups"_s),
-            .table = isQuery ? QString() : table,
-            .query = isQuery ? query.trimmed() : QString(),
+            .table = query ? QString() : table,
+            .query = query.value_or(QString()),
             .field = settings.FieldValue(field, u"LookupsTableField"_s),
             .sorted = settings.IsFieldOn(field, u"SortLookups"_s),
             .onlyListed = settings.IsFieldOn(field, u"DropDownList"_s),

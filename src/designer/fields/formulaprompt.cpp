@@ -1,10 +1,10 @@
 #include "designer/fields/formulaprompt.h"
 
 #include "db/formulas/formulas.h"
+#include "db/settings/formulalabel.h"
 #include "ui/boxes/inputbox.h"
 #include "ui/controls/combobox.h"
 #include "ui/windows/runlater.h"
-#include "util/text/trim.h"
 
 #include <memory>
 
@@ -13,7 +13,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 QString WithoutPrefix(const QString& text) {
-    return CutAnyPrefix(text, false, {u"Формула:"_s, u"FORMULA:"_s}).trimmed();
+    return FormulaBehindLabel(text).value_or(text.trimmed());
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "designer/fields/valuelistpane.h"
 
 #include "db/rows/choicelists.h"
+#include "db/settings/formulalabel.h"
 #include "db/tables/fields.h"
 #include "designer/fields/formulaprompt.h"
 #include "ui/boxes/inputbox.h"
@@ -10,6 +11,7 @@
 #include "ui/controls/namebox.h"
 #include "ui/controls/value.h"
 #include "ui/forms/dialogparts.h"
+#include "util/text/match.h"
 
 #include <QBoxLayout>
 #include <QButtonGroup>
@@ -208,7 +210,7 @@ void ValueListPane::RefreshControls() {
     UpdateListButtons(*lstLookupsList, m_listButtons);
     chkAddIntoList->setEnabled(
         !chkDropDownList->isChecked() &&
-        !source.startsWith(u"FORMULA: SELECT DISTINCT", Qt::CaseInsensitive));
+        !StartsWith(FormulaBehindLabel(source).value_or(QString()), u"SELECT DISTINCT"));
 }
 
 void ValueListPane::OfferTableFields() {

@@ -2,13 +2,13 @@
 
 #include "db/cdb.h"
 #include "db/formulas/formulas.h"
+#include "db/settings/formulalabel.h"
 #include "grid/cells/valuelists.h"
 #include "grid/menus/columnitems.h"
 #include "sql/fieldtypes.h"
 #include "ui/boxes/inputbox.h"
 #include "ui/forms/columndefaults.h"
 #include "ui/grid/gridcontrol.h"
-#include "util/text/trim.h"
 
 #include <algorithm>
 
@@ -43,10 +43,6 @@ QList<ListColumn> TotalColumns() {
          .items = {askForFormula},
          .tip = OperationTip()},
     };
-}
-
-bool IsFormula(const QString& operation) {
-    return operation.startsWith(formulaPrefix, Qt::CaseInsensitive);
 }
 
 QString AskFormula(const QString& proposed) {
@@ -129,7 +125,7 @@ void TotalsPanel::FollowCursor() {
 
 void TotalsPanel::FollowColumn() {
     // A formula was written for the former column.
-    if (IsFormula(Cell(operationField)))
+    if (FormulaBehindLabel(Cell(operationField)))
         Column(operationField).SetValue(QString());
     else if (!Cell(totalledField).isEmpty())
         SetTextIfEmpty(Column(operationField), Operations().first());
@@ -141,7 +137,8 @@ void TotalsPanel::FollowOperation() {
     if (Cell(operationField) != askForFormula)
         return;
     Column(operationField).SetValue(m_formerOperation);
-    const QString formula = CutPrefix(AskFormula(StoredFormula()).trimmed(), formulaPrefix);
+    const QString answer = AskFormula(StoredFormula()).trimmed();
+    const QString formula = FormulaBehindLabel(answer).value_or(answer);
     if (CheckFieldFormula(formula, m_table.Name(), true))
         List().SetCell(operationField, formulaPrefix + formula);
 }
@@ -150,8 +147,9 @@ void TotalsPanel::FollowOperation() {
 QString TotalsPanel::StoredFormula() const {
     const QString stored = CDb::Instance().GetDbSetting(m_table.Name() + u".Totals"_s);
     for (const TotalsLine& total : TotalsFromText(stored)) {
-        if (total.column == Cell(totalledField) && IsFormula(total.operation))
-            return total.operation.Text().sliced(formulaPrefix.size()).trimmed();
+        const std::optional<QString> formula = FormulaBehindLabel(total.operation);
+        if (formula && total.column == Cell(totalledField))
+            return *formula;
     }
     return {};
 }

@@ -1,9 +1,9 @@
 #include "grid/cells/celltips.h"
 
+#include "db/settings/formulalabel.h"
 #include "db/users/rights.h"
 #include "sql/fieldtypes.h"
 #include "ui/looks/tags.h"
-#include "util/text/match.h"
 #include "util/text/patterns.h"
 
 using namespace Qt::StringLiterals;
@@ -97,9 +97,9 @@ void SetGridCellTip(const GridColumn& column, GridControl::Place place, QString&
             text = (text + u" (конфиденциальное)"_s).trimmed();
     } else if (place == GridControl::Place::Footer) {
         const QString operation = GetTagValue(&column, u"GroupOperation"_s).trimmed();
-        const bool isFormula = StartsWithAny(operation, {u"Формула:"_s, u"FORMULA:"_s});
+        const QString shown = FormulaBehindLabel(operation) ? u"По формуле"_s : operation;
         // `text` holds the totals when they are wider than their column.
-        text = ((isFormula ? u"По формуле"_s : operation) + u'\n' + text).trimmed();
+        text = (shown + u'\n' + text).trimmed();
         text.replace(u'\r', u'\n');
     }
 }

@@ -4,6 +4,7 @@
 #include "db/formulas/fielddefaults.h"
 #include "db/formulas/formulas.h"
 #include "db/records/newrecord.h"
+#include "db/settings/formulalabel.h"
 #include "db/settings/tablesettings.h"
 #include "db/tables/fields.h"
 #include "grid/cells/otherrecord.h"
@@ -13,7 +14,6 @@
 #include "ui/grid/gridcontrol.h"
 #include "util/text/numbers.h"
 #include "util/text/quote.h"
-#include "util/text/trim.h"
 #include "util/values/value.h"
 
 #include <algorithm>
@@ -24,13 +24,13 @@ namespace {
 
 /// Returns the formula when it works with other fields, and otherwise an empty text.
 FormulaText FormulaOverFields(const FormulaText& defaultValue) {
-    const QString formula = CutAnyPrefix(defaultValue, false, {u"FORMULA:"_s, u"Формула:"_s});
-    if (formula == defaultValue.Text())
+    const std::optional<QString> formula = FormulaBehindLabel(defaultValue);
+    if (!formula)
         return {};
-    const bool isSelect = formula.contains(u"SELECT", Qt::CaseInsensitive);
-    const bool works =
-        isSelect ? SqlText(formula).HasTotal() : formula.contains(u'[') && formula.contains(u']');
-    return works ? defaultValue.As(formula.trimmed()) : FormulaText();
+    const bool isSelect = formula->contains(u"SELECT", Qt::CaseInsensitive);
+    const bool works = isSelect ? SqlText(*formula).HasTotal()
+                                : formula->contains(u'[') && formula->contains(u']');
+    return works ? defaultValue.As(*formula) : FormulaText();
 }
 
 /// Throws when the database is locked: the formula would give nothing then, and the row would be

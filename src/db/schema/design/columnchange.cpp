@@ -1,5 +1,6 @@
 #include "db/schema/design/columnchange.h"
 
+#include "db/settings/formulalabel.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
 #include "sql/text/references.h"
@@ -87,15 +88,13 @@ bool ColumnChange::Sql(QString& sql, const TextContext& context) {
 }
 
 bool ColumnChange::Formula(const QString& table, QString& value) {
-    for (const QString& label : {u"Формула:"_s, u"FORMULA:"_s}) {
-        if (!value.startsWith(label, Qt::CaseInsensitive))
-            continue;
-        QString sql = value.sliced(label.size());
-        const bool isLost = Sql(sql, {.tables = {{.table = table}}, .record = table});
-        value = value.first(label.size()) + sql;
-        return isLost;
-    }
-    return false;
+    if (!FormulaBehindLabel(value))
+        return false;
+    const qsizetype start = value.indexOf(u':') + 1;
+    QString sql = value.sliced(start);
+    const bool isLost = Sql(sql, {.tables = {{.table = table}}, .record = table});
+    value = value.first(start) + sql;
+    return isLost;
 }
 
 bool ColumnChange::Path(const QString& table, QString& path) {
