@@ -1,4 +1,5 @@
 #include "db/cdb.h"
+#include "db/upkeep/upgrade.h"
 #include "demo/storedreports.h"
 #include "demo/structure.h"
 #include "demo/tableplan.h"
@@ -73,7 +74,7 @@ public:
 
     void SetUpDatabase() {
         Set(u"AppTitle"_s, ApplicationName);
-        Set(u"DbVersion"_s, u"41"_s);
+        Set(u"DbVersion"_s, QString::number(NewestDbVersion));
         QStringList tabs;
         for (const TablePlan& plan : TablePlans())
             if (plan.hasView)
@@ -114,6 +115,7 @@ public:
                                    QString(),
                                    QString::number(sub.readOnly)};
             }));
+        Set(table + u".Triggers"_s, TriggersToText(plan.triggers));
         SetUpGrid(plan);
         for (const DocumentPlan& document : DocumentsOf(plan)) {
             const QString choices =

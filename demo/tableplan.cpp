@@ -1,5 +1,7 @@
 #include "demo/tableplan.h"
 
+#include "db/upkeep/visitpatients.h"
+
 #include <QStringBuilder>
 
 using namespace Qt::StringLiterals;
@@ -412,6 +414,7 @@ TablePlan Exams() {
                     {u"PaymentMethod", 1400}},
         .sort = u"ExamDate DESC",
         .subTablesHeight = 1700,
+        .triggers = {conclusionsFollowTheirVisit},
     };
 }
 
@@ -480,6 +483,7 @@ TablePlan Conclusions() {
                  {{u"Заключение",
                    u"PatientNameCalc ConclusionDate DoctorNameCalc DiagnosisNameCalc NextVisit "
                    u"ScanFile ConclusionText Advice"}}},
+        .triggers = {conclusionLeavesForeignVisit},
     };
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "db/settings/trigger.h"
 #include "util/files/linkkind.h"
 
 #include <QString>
@@ -121,6 +122,7 @@ struct TablePlan {
     std::vector<QStringView> rightPanelFields = {};  ///< for whoever switches the panel on
     FormPlan form = {};
     std::vector<HidingRule> hidingRules = {};
+    Triggers triggers = {};
 
     /// What users see: the view, or the table that has none.
     QString Shown() const;

@@ -1,12 +1,14 @@
 #include "commands/duplicates.h"
 
-#include "db/allornothing.h"
 #include "db/cdb.h"
 #include "db/host.h"
 #include "db/records/repeatedrecords.h"
 #include "db/recordview.h"
 #include "db/users/rights.h"
+#include "grid/editing/rowactions.h"
 #include "util/messages.h"
+
+#include <QScopeGuard>
 
 using namespace Qt::StringLiterals;
 
@@ -26,7 +28,7 @@ constexpr DomainRule domainRules[] = {
 void DeleteDomains(const DomainRule& rule) {
     DeDuplicate(
         u"Все ссылки с одинаковым доменом %1-го уровня будут удалены.\n"
-        u"Останутся только их первые версии (по позиции или ID). Продолжить?"_s.arg(rule.level),
+        u"Останутся только их первые версии (по позиции или ID)."_s.arg(rule.level),
         {.table = u"tblMain"_s,
          .fields = {rule.field.toString()},
          .keep = RepeatedRecords::Keep::First});
@@ -50,9 +52,8 @@ void DeleteRecordsOf(const RecordView& grid) {
         captions += u'"' + grid.FindField(field).value_or(ViewField()).caption + u'"';
     DeDuplicate(
         u"Все дублированные записи с одинаковыми значениями полей %1 будут удалены из "
-        u"таблицы \"%2\". Останутся только их последние версии (по большему ID). "
-        u"Продолжить?"_s.arg(captions.join(u" и "),
-                             CDb::Instance().GetTableCaption(grid.DbTable(), true)),
+        u"таблицы \"%2\". Останутся только их последние версии (по большему ID)."_s.arg(
+            captions.join(u" и "), CDb::Instance().GetTableCaption(grid.DbTable(), true)),
         {.table = grid.DbTable(), .fields = fields});
 }
 
@@ -69,19 +70,32 @@ void DeleteDuplicateAds(const QString& menuCaption) {
     DeleteRecordsOf(*grid);
 }
 
-void DeDuplicate(const QString& question, const RepeatedRecords& repeated) {
+void DeDuplicate(const QString& rule, const RepeatedRecords& repeated) {
     Messages& messages = Messages::Installed();
     Host& host = Host::Installed();
-    if (!host.CommitAllGrids() || !messages.AskDestructive(question))
+    if (!host.CommitAllGrids())
         return;
-    host.CloseCurrentGrid();
-    messages.ShowStatus(u"Удаляем дубли..."_s);
-    int count = 0;
-    const bool deleted =
-        AllOrNothing(u"CDb.DeDuplicate"_s, [&] { count = DeleteRepeatedRecords(repeated); });
-    host.OpenCurrentGrid();
-    messages.ShowStatus(u"Готово"_s);
-    if (deleted)
-        messages.ShowMessage(u"Было удалено из базы записей: %1"_s.arg(count),
+    RunRecordOperation(u"CDb.DeDuplicate"_s, [&] {
+        auto idle = qScopeGuard([&] { messages.ShowStatus(u"Готово"_s); });
+        messages.ShowStatus(u"Ищем дубли..."_s);
+        RepeatedDeletion found = FindRepeatedRecords(repeated);
+        const QString staying =
+            found.namedCount == 0
+                ? QString()
+                : u"\nОстанутся, потому что на них ссылаются другие записи: %1"_s.arg(
+                      found.namedCount);
+        if (found.records.Count() == 0)
+            return messages.ShowMessage(u"Удалять нечего: дублей нет."_s + staying,
+                                        Messages::Icon::Information);
+        if (!messages.AskDestructive(u"%1\n\nБудет удалено записей: %2%3\n\nПродолжить?"_s.arg(
+                rule, QString::number(found.records.Count()), staying)))
+            return;
+        host.CloseCurrentGrid();
+        const auto reopen = qScopeGuard([&] { host.OpenCurrentGrid(); });
+        messages.ShowStatus(u"Удаляем дубли..."_s);
+        const int count = found.records.Run().records;
+        CDb::Instance().SetCompactNeeded(true);
+        messages.ShowMessage(u"Было удалено из базы записей: %1"_s.arg(count) + staying,
                              Messages::Icon::Information);
+    });
 }

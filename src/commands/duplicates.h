@@ -8,5 +8,6 @@ struct RepeatedRecords;
 /// compared; by default they are the grid's second and third.
 void DeleteDuplicateAds(const QString& menuCaption);
 
-/// Asks the question, deletes the repeated records and shows how many were deleted.
-void DeDuplicate(const QString& question, const RepeatedRecords& repeated);
+/// Tells how many of the repeated records would go, asks, and deletes them. `rule` says in whole
+/// sentences what counts as repeated and what stays.
+void DeDuplicate(const QString& rule, const RepeatedRecords& repeated);

@@ -16,6 +16,7 @@
 #include "db/upkeep/structurecheck.h"
 #include "db/upkeep/upgrade.h"
 #include "db/upkeep/versions.h"
+#include "db/upkeep/visitpatients.h"
 #include "db/users/accounts.h"
 #include "db/users/rights.h"
 #include "db/users/signin.h"
@@ -257,6 +258,7 @@ void CDb::CheckAndSignIn(const std::optional<User>& knownUser, int& step) {
     CheckDbStructureWhenDue();
     step = 16;
     LoadPermissions();
+    Step(TellContradictingConclusions);
 
     step = 18;
     UpdateDatabaseSize();

@@ -1,11 +1,13 @@
 #include "db/records/copiedrecord.h"
 
+#include "db/records/innerlinks.h"
 #include "db/records/rowsave.h"
 #include "db/schema/columns.h"
 #include "db/schema/indexes.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
 #include "db/users/rights.h"
+#include "sql/text/references.h"
 #include "util/text/numbers.h"
 #include "util/text/trim.h"
 #include "util/values/compare.h"
@@ -38,6 +40,17 @@ QVariant ValueFor(const FieldShape& field, const QString& caption, const QString
     if (!read.problem.isEmpty())
         throw DbError(DbError::Kind::Mismatch, read.problem);
     return read.value;
+}
+
+/// Returns whether the default of a field is a formula that reads the other field.
+bool HasDefaultFrom(const QString& otherField, const QString& table, const QString& field) {
+    CDb& db = CDb::Instance();
+    const QString formula = db.GetFormulaSetting(table + u'.' + field + u".DefaultValue"_s).Text();
+    for (const ReferenceBrackets brackets : {ReferenceBrackets::Square, ReferenceBrackets::Angle})
+        for (const Reference& each : FindReferences(formula, {.brackets = brackets}))
+            if (Values::SameText(db.GetFieldByCaptionOrField(table, each.field), otherField))
+                return true;
+    return false;
 }
 
 }  // namespace
@@ -87,5 +100,15 @@ FieldValues CopiedRecord::ValuesFor(const QString& table) const {
         if (Values::HasValue(value) || IsFieldNullable(baseTable, field.name))
             values.emplace_back(column.name, value);
     }
+    return values;
+}
+
+FieldValues CopiedRecord::ValuesBelow(const QString& table, const ParentLink& above,
+                                      const QVariant& value) const {
+    FieldValues values = ValuesFor(table);
+    std::erase_if(values, [&](const auto& each) {
+        return each.first == above.linkField || HasDefaultFrom(above.linkField, table, each.first);
+    });
+    DropForeignLinks(values, table, above, value);
     return values;
 }

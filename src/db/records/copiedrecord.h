@@ -16,6 +16,11 @@ public:
     /// or fills itself, that must stay unique, and that the user may not change, so these get their
     /// defaults. Throws with the reason when a value does not fit its field.
     FieldValues ValuesFor(const QString& table) const;
+    /// Returns the same for a new record below another one, which `above` names by this value. What
+    /// the copied record had from its own record above is left out too: the link, what a default
+    /// formula works out from that, and links to other rows that belong there.
+    FieldValues ValuesBelow(const QString& table, const ParentLink& above,
+                            const QVariant& value) const;
 
 private:
     FieldValues m_values;

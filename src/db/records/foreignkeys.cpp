@@ -10,6 +10,7 @@
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
+#include "sql/filters/filtercondition.h"
 #include "sql/text/sqlname.h"
 #include "util/values/compare.h"
 
@@ -134,6 +135,34 @@ bool HasRows(const RowSet& rows) {
 std::vector<ForeignKey> ForeignKeysTo(const QString& baseTable) {
     const ReadLock lock(CDb::Instance().Con());
     return ForeignKeySearch(baseTable).Found();
+}
+
+std::vector<ForeignKey> ProvenForeignKeysTo(const QString& baseTable) {
+    const ReadLock lock(CDb::Instance().Con());
+    const QString keyField = KeyFieldOf(baseTable);
+    const std::vector<ForeignKey> found = ForeignKeysTo(baseTable);
+    std::vector<ForeignKey> proven = found;
+    std::erase_if(proven, [&](const ForeignKey& key) {
+        return key.targetField == keyField && std::ranges::any_of(found, [&](const auto& other) {
+                   return other.table == key.table && other.field == key.field &&
+                          other.targetField != keyField;
+               });
+    });
+    return proven;
+}
+
+QString IsNamedElsewhere(const QString& baseTable) {
+    QStringList conditions;
+    for (const ForeignKey& key : ProvenForeignKeysTo(baseTable)) {
+        // Some links hold the number as text.
+        const bool isText = GetFieldType(baseTable, key.targetField).counter &&
+                            Ado::IsText(GetFieldType(key.table, key.field).type);
+        conditions += u"%1 IN (SELECT %2 FROM %3)"_s.arg(
+            QuoteName(key.targetField),
+            isText ? u"VAL(%1 & '')"_s.arg(QuoteName(key.field)) : QuoteName(key.field),
+            QuoteName(key.table));
+    }
+    return conditions.isEmpty() ? matchesNothing.toString() : conditions.join(u" OR ");
 }
 
 QString FindForeignKey(const QString& table, const QString& otherTable) {

@@ -19,6 +19,13 @@ struct ForeignKey {
 /// are gathered from every user's sub-tables, the joins of views, the link tables and names such as
 /// "DoctorID". Throws when the database can't be read.
 std::vector<ForeignKey> ForeignKeysTo(const QString& baseTable);
+/// Returns the same without the keys that only a misleading name suggests: "PatientID" holds no key
+/// where a sub-table links by it to a card number.
+std::vector<ForeignKey> ProvenForeignKeysTo(const QString& baseTable);
+
+/// Returns the condition for the records of a stored table that rows of any table name. Throws when
+/// the database can't be read.
+QString IsNamedElsewhere(const QString& baseTable);
 
 /// Returns the field by which the records of a table or view name one of the other table. Returns
 /// an empty text when none is known.

@@ -2,6 +2,7 @@
 
 #include "db/formulas/fielddefaults.h"
 #include "db/records/followup.h"
+#include "db/records/innerlinks.h"
 #include "db/records/storedrecord.h"
 #include "db/schema/columns.h"
 #include "db/schema/indexes.h"
@@ -106,7 +107,10 @@ std::vector<LinkedRows> FindLinkedRows(const std::vector<LinkedTable>& linked,
     for (const LinkedTable& tab : linked) {
         if (!MayAdd(tab.table))
             throw ChangeRefusal();
-        const RowSet rows = tab.RowsOf(original).Stored();
+        RowSet rows = tab.RowsOf(original).Stored();
+        // A record that names itself is its own sub-record, but is copied once.
+        if (const RowSet itself = original.Stored(); rows.table == itself.table)
+            rows = rows.Where(u"IIF(%1, 1, 0) = 0"_s.arg(itself.condition));
         const QString field = GetStoredField(tab.table, tab.field).field;
         const auto same = std::ranges::find(all, rows.table,
                                             [](const LinkedRows& each) { return each.rows.table; });
@@ -120,7 +124,26 @@ std::vector<LinkedRows> FindLinkedRows(const std::vector<LinkedTable>& linked,
     return all;
 }
 
-void CopyLinkedRows(const LinkedRows& linked, const QVariant& oldKey, const QVariant& newKey) {
+/// Returns the keys of the rows with those of their copies. Only a table with a counter has them.
+std::vector<std::pair<QVariant, QVariant>> CopyRows(const CopyStatement& copy, const RowSet& rows) {
+    const FieldShape key = GetFieldType(rows.table, KeyFieldOf(rows.table));
+    if (!key.counter) {
+        copy.Run(rows);
+        return {};
+    }
+    std::vector<std::pair<QVariant, QVariant>> keys;
+    QVariantList originals = rows.ValuesOf(key.name);
+    std::ranges::sort(originals, {}, [](const QVariant& key) { return key.toLongLong(); });
+    for (const QVariant& original : originals) {
+        copy.Run({rows.table, KeyCondition(rows.table, original)});
+        keys.emplace_back(original, CDb::Instance().Con().Identity());
+    }
+    return keys;
+}
+
+std::vector<std::pair<QVariant, QVariant>> CopyLinkedRows(const LinkedRows& linked,
+                                                          const QVariant& oldKey,
+                                                          const QVariant& newKey) {
     const QString& table = linked.rows.table;
     CopyStatement copy(table);
     // An index that includes a link field stays unique, because the copies get another key there.
@@ -135,7 +158,7 @@ void CopyLinkedRows(const LinkedRows& linked, const QVariant& oldKey, const QVar
                  u"IIF(%1, %2, %3)"_s.arg(RowSet::WithValues(table, field, {oldKey}).condition,
                                           ToSqlLiteral(newKey, GetFieldType(table, field).type),
                                           QuoteName(field)));
-    copy.Run(linked.rows);
+    return CopyRows(copy, linked.rows);
 }
 
 }  // namespace
@@ -184,13 +207,20 @@ QVariant RecordCopying::Run(const std::vector<LinkedTable>& linked, int copies) 
     Transaction transaction(CDb::Instance().Con());
     const RowSet original = Original();
     const std::vector<LinkedRows> linkedRows = FindLinkedRows(linked, original);
+    std::vector<RowSet> originals{original};
+    for (const LinkedRows& each : linkedRows)
+        originals.push_back(each.rows);
+    const InnerLinks innerLinks(originals);
     const TableSettings settings(m_table);
     QVariant newKey;
     FollowUp followUp;
     for (int i = 0; i < copies; ++i) {
         newKey = CopyRecord(original);
-        for (const LinkedRows& rows : linkedRows)
-            CopyLinkedRows(rows, m_key, newKey);
+        CopiedKeys copied{{m_baseTable, {{m_key, newKey}}}};
+        for (const LinkedRows& each : linkedRows)
+            for (const auto& keys : CopyLinkedRows(each, m_key, newKey))
+                copied[each.rows.table].push_back(keys);
+        innerLinks.Restore(copied);
         followUp.Append(RunFollowUp({.table = m_table,
                                      .baseTable = m_baseTable,
                                      .keyField = KeyFieldOf(m_table),

@@ -6,8 +6,9 @@
 
 #include <vector>
 
-/// Duplicates one record with the rows of its sub-tables. A copy lacks the pictures of the
-/// original, and its unique fields get their default values or stay empty.
+/// Duplicates one record with the rows of its sub-tables. Copies that are made together name each
+/// other as their originals do. A copy lacks the pictures of the original, and its unique fields
+/// get their default values or stay empty.
 class RecordCopying {
 public:
     /// Takes the record with this value in `KeyFieldOf`, and changes nothing. Throws

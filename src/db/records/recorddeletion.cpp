@@ -62,10 +62,12 @@ void AddRemaining(const RowSet& rows, std::vector<RecordDeletion::Remaining>& re
 
 }  // namespace
 
-RecordDeletion::RecordDeletion(const QString& table, const QVariant& key)
-    : m_table(table), m_chosen(RecordWithKey(table, key)) {
+RecordDeletion::RecordDeletion(const RowSet& records) : m_table(records.table), m_chosen(records) {
     CountRecords();
 }
+
+RecordDeletion::RecordDeletion(const QString& table, const QVariant& key)
+    : RecordDeletion(RecordWithKey(table, key)) {}
 
 RecordDeletion::RecordDeletion(const QString& table, const Recordset& rows,
                                const QVariantList& bookmarks)

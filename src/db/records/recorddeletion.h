@@ -13,6 +13,7 @@ class RecordDeletion {
 public:
     /// Takes the record with this value in `KeyFieldOf`. Throws when several records have it.
     RecordDeletion(const QString& table, const QVariant& key);
+    explicit RecordDeletion(const RowSet& records);
     /// Takes rows of an open recordset of the table, which needs no key.
     RecordDeletion(const QString& table, const Recordset& rows, const QVariantList& bookmarks);
 

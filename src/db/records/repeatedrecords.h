@@ -1,5 +1,7 @@
 #pragma once
 
+#include "db/records/recorddeletion.h"
+
 #include <QString>
 #include <QStringList>
 
@@ -13,6 +15,14 @@ struct RepeatedRecords {
     Keep keep = Keep::Last;
 };
 
-/// Deletes all but one record of each group and returns how many were deleted. Throws on failure,
-/// and for all but administrators, since it looks at records that rules may hide or protect.
-int DeleteRepeatedRecords(const RepeatedRecords& repeated);
+/// The deletion of all but one record of each group.
+struct RepeatedDeletion {
+    RecordDeletion records;
+    /// How many others stay because rows elsewhere name them, as visits name their patient.
+    int namedCount = 0;
+};
+
+/// Finds the records to delete, and changes nothing. Throws on failure, when a field is not stored
+/// in the table itself, and for all but administrators, since it looks at records that rules may
+/// hide or protect.
+RepeatedDeletion FindRepeatedRecords(const RepeatedRecords& repeated);

@@ -13,8 +13,6 @@
 
 #include <QScopeGuard>
 
-#include <algorithm>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -136,19 +134,11 @@ bool MayMakeSequential(const StoredField& key) {
 }
 
 std::vector<SubTableLinkRecord> FindKeyLinks(const StoredField& key) {
-    const std::vector<ForeignKey> found = ForeignKeysTo(key.table);
     std::vector<SubTableLinkRecord> links;
-    for (const ForeignKey& link : found) {
-        // A name such as "PatientID" suggests the key even where a sub-table links by a card
-        // number.
-        const auto holdsOtherField = [&](const ForeignKey& other) {
-            return other.table == link.table && other.field == link.field &&
-                   other.targetField != key.field;
-        };
-        if (std::ranges::none_of(found, holdsOtherField) && !IsCalcField(link.field) &&
+    for (const ForeignKey& link : ProvenForeignKeysTo(key.table))
+        if (link.targetField == key.field && !IsCalcField(link.field) &&
             link.table != u"tblUpdatesHistory")
             links.push_back({link.table, link.field});
-    }
     return links;
 }
 

@@ -7,6 +7,7 @@
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
 #include "db/upkeep/upgradetexts.h"
+#include "db/upkeep/visitpatients.h"
 #include "util/text/patterns.h"
 #include "util/text/quote.h"
 
@@ -158,6 +159,7 @@ const std::vector<UpgradeStep>& UpgradeSteps() {
         // Programs of version 38 still wrote old rules.
         {39, [] { Convert(u"RemindRools"_s, UpgradeReminders); }},
         {41, MakeSettingNamesUnique, AreSettingNamesUnique},
+        {42, AddVisitPatientTriggers, [] { return !HasConclusionsOfVisits(); }},
     };
     return steps;
 }

@@ -114,6 +114,10 @@ QString MyBox::ForeignKey() const {
     return d->field.join.foreignKey;
 }
 
+const ColumnJoin& MyBox::Join() const {
+    return d->field.join;
+}
+
 void MyBox::Load(const QVariant& value) {
     const QSignalBlocker silent(this);
     const bool editable = d->field.writable && d->source.form && d->source.form->MayWrite();

@@ -10,6 +10,7 @@
 
 class BoxForm;
 class GridControl;
+struct ColumnJoin;
 class TableSettings;
 
 /// The field that a box shows, and where the box stands.
@@ -54,6 +55,7 @@ public:
     bool IsEditable() const;
     /// Of a box that shows another table's field: the field that links to that record.
     QString ForeignKey() const;
+    const ColumnJoin& Join() const;
 
     /// Shows the value of a record and makes it the `InitValue`. Emits nothing. The box asks its
     /// form again whether the record may be written.

@@ -7,6 +7,7 @@
 #include "db/settings/formulalabel.h"
 #include "db/settings/tablesettings.h"
 #include "db/tables/fields.h"
+#include "grid/cells/joinedvalue.h"
 #include "grid/cells/otherrecord.h"
 #include "grid/columns/columnstate.h"
 #include "sql/text/sqltext.h"
@@ -40,16 +41,48 @@ QString Evaluate(const FormulaText& formula, const RecordView& view) {
     return EvaluateFormula(formula, view.DbTable(), {.view = &view}).value;
 }
 
-/// Returns Cancel when the row must not be written.
-QMessageBox::StandardButton Ask(const QString& caption, const QString& now, const QString& value,
-                                const QString& formula, bool mayCancel) {
+/// What the user holds a value to be: of a foreign key, the name of the record.
+struct Question {
+    QString caption;
+    QString now;
+    QString value;
+};
+
+/// Returns no question where one of the records has no name that the user may see.
+std::optional<Question> QuestionByName(const QString& caption, const ColumnJoin& join,
+                                       const QVariant& now, const QString& value) {
+    if (join.table.isEmpty())
+        return {};
+    const Question question{caption, Values::ToText(JoinedValue(join, now)),
+                            Values::ToText(JoinedValue(join, value))};
+    return question.now.isEmpty() || question.value.isEmpty() ? std::nullopt
+                                                              : std::optional(question);
+}
+
+/// The user's own value stays unless he says otherwise. Returns Cancel when the row must not be
+/// written.
+QMessageBox::StandardButton Ask(const Question& question, bool mayCancel) {
     QMessageBox::StandardButtons buttons = QMessageBox::Yes | QMessageBox::No;
     buttons.setFlag(QMessageBox::Cancel, mayCancel);
-    return MsgBox({.text = u"Изменить текущее значение поля "_s + QuoteValue(caption, u'"') +
-                           u" (%1) на %2?\n\nФормула: %3"_s.arg(now, value, formula),
+    return MsgBox({.text = u"Изменить текущее значение поля %1 (%2) на %3?\n\nНовое значение "
+                           u"следует из других полей записи."_s.arg(
+                               QuoteValue(question.caption, u'"'), question.now, question.value),
                    .title = u"Предупреждение"_s,
                    .icon = QMessageBox::Question,
-                   .buttons = buttons});
+                   .buttons = buttons,
+                   .defaultButton = QMessageBox::No});
+}
+
+/// Returns the column that names the record of a foreign key, if possible one on screen, or null.
+const GridColumn* NameColumnOf(const GridColumn& key) {
+    const GridColumn* name = nullptr;
+    for (const GridColumn* column : key.Grid().ColumnsInOrder()) {
+        const bool isName = column->IsJoined() && KeyColumnOf(*column) == &key &&
+                            column->Access() != ColumnAccess::Hidden && !column->Confidential();
+        if (isName && (!name || (column->Visible() && !name->Visible())))
+            name = column;
+    }
+    return name;
 }
 
 }  // namespace
@@ -60,7 +93,7 @@ bool IsBlank(const Field& field) {
 }
 
 std::optional<QString> RecalculateDefault(const ViewField& field, const TableSettings& settings,
-                                          const RecordView& view) {
+                                          const RecordView& view, const ColumnJoin& join) {
     const FormulaText stored = settings.FieldFormula(field.dataField, u"DefaultValue"_s);
     const QString now = Values::ToText(field.value);
     const FormulaText formula = FormulaOverFields(stored);
@@ -69,8 +102,10 @@ std::optional<QString> RecalculateDefault(const ViewField& field, const TableSet
     const QString value = Evaluate(formula, view);
     if (value.isEmpty() || (!now.isEmpty() && TextToDouble(value) == TextToDouble(now)))
         return QString();
-    const auto answer =
-        now.isEmpty() ? QMessageBox::Yes : Ask(field.caption, now, value, formula, true);
+    const auto answer = now.isEmpty() ? QMessageBox::Yes
+                                      : Ask(QuestionByName(field.caption, join, field.value, value)
+                                                .value_or(Question{field.caption, now, value}),
+                                            true);
     if (answer == QMessageBox::Cancel)
         return std::nullopt;
     return answer == QMessageBox::Yes ? value : QString();
@@ -177,9 +212,14 @@ bool RowDefaults::ConfirmFormula(GridColumn& column, bool mayCancel) {
     if (value.isEmpty() || m_declined.value(name) == value ||
         (!now.isEmpty() && TextToDouble(value) == TextToDouble(now)))
         return true;
-    const auto answer = now.isEmpty()
-                            ? QMessageBox::Yes
-                            : Ask(column.Caption(), column.Text(), value, formula, mayCancel);
+    const GridColumn* shown = NameColumnOf(column);
+    const auto question =
+        shown ? QuestionByName(shown->Caption(), shown->Join(), column.Value(), value)
+              : std::nullopt;
+    const auto answer =
+        now.isEmpty()
+            ? QMessageBox::Yes
+            : Ask(question.value_or(Question{column.Caption(), column.Text(), value}), mayCancel);
     if (answer == QMessageBox::No)
         m_declined[name] = value;
     // The grid may have been closed behind the question, so the field is looked up again.

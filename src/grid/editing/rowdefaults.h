@@ -2,6 +2,7 @@
 
 #include "db/recordview.h"
 #include "db/settings/formulatext.h"
+#include "ui/grid/gridsource.h"
 
 #include <QHash>
 #include <QStringList>
@@ -17,8 +18,10 @@ bool IsBlank(const Field& field);
 /// Brings a field of a record form up to date before it is saved: an untouched running number is
 /// taken anew, and a formula over other fields is offered when it gives another number. Returns the
 /// new value, an empty text when the field stays as it is, and nothing when the user cancels.
+///
+/// `join` is given for a foreign key, so that the question names records as the user knows them.
 std::optional<QString> RecalculateDefault(const ViewField& field, const TableSettings& settings,
-                                          const RecordView& view);
+                                          const RecordView& view, const ColumnJoin& join = {});
 
 /// Puts the fields' defaults into a new row of a grid, and keeps formulas up to date in any row.
 /// What the user has entered or emptied in this edit is never replaced without a question. Its

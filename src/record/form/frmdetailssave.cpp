@@ -82,14 +82,27 @@ bool frmDetails::CheckBoxes() {
 }
 
 bool frmDetails::ApplyFormulaDefaults() {
+    QStringList done;
     for (MyBox* box : m_record.ShownBoxes()) {
-        if (!box->IsEditable())
+        // A joined box stands for its foreign key, which a name that is still typed changes.
+        const bool isJoined = !box->ForeignKey().isEmpty();
+        const QString field = isJoined ? box->ForeignKey() : box->DataField();
+        if (!box->IsEditable() || done.contains(field) || !m_record.FindField(field))
             continue;
+        done += field;
+        if (isJoined && !box->CheckValue()) {
+            FocusBox(*box);
+            return false;
+        }
+        ViewField shown = *m_record.FindField(field);
+        shown.caption = box->Caption();
         const std::optional<QString> value =
-            RecalculateDefault(*m_record.FindField(box->DataField()), m_settings, m_record);
+            RecalculateDefault(shown, m_settings, m_record, box->Join());
         if (!value)
             return false;
-        if (!value->isEmpty())
+        if (!value->isEmpty() && isJoined)
+            LinkToRecord(*this, field, *value);
+        else if (!value->isEmpty())
             box->SetValue(*value);
     }
     return true;

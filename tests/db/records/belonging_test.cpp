@@ -1,11 +1,14 @@
 #include "db/messagelog.h"
 #include "db/practice.h"
+#include "db/records/copiedrecord.h"
 #include "db/records/recordcopying.h"
 #include "db/records/recorddeletion.h"
+#include "db/rows/formstate.h"
 #include "db/schema/design/fielddeletion.h"
 #include "db/schema/design/fielddesign.h"
 #include "db/upkeep/compaction.h"
 #include "db/upkeep/sequentialkeys.h"
+#include "db/upkeep/visitpatients.h"
 #include "seeds.h"
 #include "util/files/paths.h"
 
@@ -32,13 +35,15 @@ struct Link {
     bool isLinkTable = false;
 };
 
-/// Tables that are linked in every way that an administrator has, and what users do to them.
+/// Tables that are linked in every way that an administrator has, and what users do to them. The
+/// last two are visits and their conclusions: both name a patient, and must name the same.
 class Belonging : public Practice, public testing::WithParamInterface<unsigned> {
 protected:
     Belonging() {
         Transaction transaction(db.Con());
         for (int table = 0; table < tableCount; ++table)
             MakeTable(table);
+        MakeVisits();
         for (int number = 0; number < 6; ++number)
             MakeLink(number);
         MakeLinkTable(0, 1);
@@ -47,10 +52,17 @@ protected:
         transaction.Commit();
     }
 
-    static constexpr int tableCount = 4;
+    static constexpr int tableCount = 6;
+    static constexpr int patients = 0;
+    static constexpr int visits = 4;
+    static constexpr int conclusions = 5;
 
     int Pick(int count) { return int(m_random() % unsigned(count)); }
-    static QString Name(int table) { return u"tblThings%1s"_s.arg(QChar(u'A' + table)); }
+    static QString Name(int table) {
+        return table == visits        ? u"tblExams"_s
+               : table == conclusions ? u"tblConclusions"_s
+                                      : u"tblThings%1s"_s.arg(QChar(u'A' + table));
+    }
     static QString View(int table) { return u"qdf"_s + Name(table).sliced(3); }
     void Run(const QString& sql) { db.Con().Execute(sql); }
     std::vector<QStringList> Rows(const QString& sql) {
@@ -65,8 +77,9 @@ protected:
         return all;
     }
     /// Returns a row of the table, or nothing when it has none.
-    QStringList AnyRow(int table, const QString& fields) {
-        const auto rows = Rows(u"SELECT %1 FROM %2 ORDER BY ID"_s.arg(fields, Name(table)));
+    QStringList AnyRow(int table, const QString& fields, const QString& where = u"1 = 1"_s) {
+        const auto rows =
+            Rows(u"SELECT %1 FROM %2 WHERE %3 ORDER BY ID"_s.arg(fields, Name(table), where));
         return rows.empty() ? QStringList() : rows[Pick(int(rows.size()))];
     }
 
@@ -76,6 +89,28 @@ protected:
         Run(u"CREATE UNIQUE INDEX Card ON "_s + Name(table) + u" (Card) WITH IGNORE NULL"_s);
         Run(u"CREATE VIEW %2 AS SELECT %1.*, ('x' & %1.Tag) AS LabelCalc FROM %1"_s.arg(
             Name(table), View(table)));
+    }
+
+    void MakeVisits() {
+        const Link links[] = {{visits, patients, u"PatientID"_s, u"PatientNote"_s},
+                              {conclusions, patients, u"PatientID"_s, u"PatientNote"_s},
+                              {conclusions, visits, u"ExamID"_s, u"ExamNote"_s}};
+        for (const Link& link : links) {
+            Run(u"ALTER TABLE %1 ADD COLUMN %2 INTEGER"_s.arg(Name(link.table), link.field));
+            Run(u"ALTER TABLE %1 ADD COLUMN %2 INTEGER"_s.arg(Name(link.table), link.note));
+            AddTab(link.owner, u"%1|Один-ко-многим|%2|=|ID||0"_s.arg(Name(link.table), link.field));
+            m_links.push_back(link);
+        }
+        Set(u"tblConclusions.PatientID.DefaultValue"_s,
+            u"FORMULA: SELECT MAX(PatientID) FROM tblExams WHERE ID = <ExamID>"_s);
+        AddVisitPatientTriggers();
+    }
+
+    /// Returns the conclusions whose patient is not that of their visit, with that patient.
+    std::vector<QStringList> Contradictions() {
+        return Rows(
+            u"SELECT a.ID, b.PatientID, b.PatientNote FROM tblConclusions AS a INNER JOIN tblExams "
+            u"AS b ON a.ExamID = b.ID WHERE VAL(a.PatientID & '') <> VAL(b.PatientID & '')"_s);
     }
 
     void MakeLink(int number) {
@@ -155,6 +190,9 @@ protected:
         }
         Run(u"INSERT INTO %1 (%2) VALUES (%3)"_s.arg(Name(table), fields.join(u", "),
                                                      values.join(u", ")));
+        for (const QStringList& row : Contradictions())
+            Run(u"UPDATE tblConclusions SET PatientID = %2, PatientNote = %3 WHERE ID = %1"_s.arg(
+                row[0], Literal(row[1]), Literal(row[2])));
         const QStringList main = AnyRow(0, u"ID, Tag"_s);
         const QStringList bound = AnyRow(1, u"ID, Tag"_s);
         if (!main.isEmpty() && !bound.isEmpty())
@@ -191,36 +229,109 @@ protected:
         return notes;
     }
 
-    /// The copies belong to what the originals belong to, except that those of the sub-tables
-    /// belong to the new record.
+    static QString Literal(const QString& number) { return number.isEmpty() ? u"NULL"_s : number; }
+
+    std::vector<qint64> LastKeys() {
+        std::vector<qint64> last;
+        for (int table = 0; table < tableCount; ++table)
+            last.push_back(Value(u"SELECT MAX(ID) FROM "_s + Name(table)).toLongLong());
+        return last;
+    }
+
+    /// Gives new rows, which have the tags and notes of their originals, their own. Expects each to
+    /// belong to the same records as its original or to nothing, but to the copies of those that
+    /// were copied with it. What was pasted below another record may belong to `above`.
+    void TakeCopies(const std::vector<qint64>& last, bool isPasted = false,
+                    const QString& above = {}) {
+        std::map<QString, QString> copies;
+        for (int table = 0; table < tableCount; ++table) {
+            for (const QStringList& row : Rows(
+                     u"SELECT ID, Tag FROM %1 WHERE ID > %2"_s.arg(Name(table)).arg(last[table]))) {
+                EXPECT_FALSE(copies.contains(row[1])) << "copied twice";
+                copies[row[1]] = QString::number(++m_tags);
+                Run(u"UPDATE %1 SET Tag = %2 WHERE ID = %3"_s.arg(Name(table), copies[row[1]],
+                                                                  row[0]));
+            }
+        }
+        for (const Link& link : m_links) {
+            if (link.isLinkTable)
+                continue;
+            for (const QStringList& row :
+                 Rows(u"SELECT a.ID, a.%1, b.Tag FROM %2 AS a LEFT JOIN %3 AS b ON a.%4 = b.%5 "
+                      u"WHERE a.ID > %6"_s
+                          .arg(link.note, Name(link.table), Name(link.owner), link.field,
+                               link.ownerField)
+                          .arg(last[link.table]))) {
+                const QString &noted = row[1], &owner = row[2];
+                // A copy has no card number to be named by.
+                const bool isRight =
+                    !isPasted && copies.contains(noted)
+                        ? owner == (link.ownerField == u"ID" ? copies[noted] : u""_s)
+                        : owner.isEmpty() || owner == noted || owner == above;
+                EXPECT_TRUE(isRight) << (TableOf(link) + u'.' + link.field).toStdString() << " of "
+                                     << noted.toStdString() << " names " << owner.toStdString();
+                Run(u"UPDATE %1 SET %2 = %3 WHERE ID = %4"_s.arg(Name(link.table), link.note,
+                                                                 Literal(owner), row[0]));
+            }
+        }
+    }
+
     void Duplicate(int table) {
-        const QStringList row = AnyRow(table, u"ID, Tag"_s);
+        const QStringList row = AnyRow(table, u"ID"_s);
         if (row.isEmpty())
             return;
-        std::vector<qint64> last;
-        for (int each = 0; each < tableCount; ++each)
-            last.push_back(Value(u"SELECT MAX(ID) FROM "_s + Name(each)).toLongLong());
+        const std::vector<qint64> last = LastKeys();
         const RecordCopying copying(View(table), row[0]);
-        const std::vector<LinkedTable> linked = copying.LinkedTables();
-        const QString copy = copying.Run(linked).toString();
-        const QString copyTag = QString::number(++m_tags);
-        for (const Link& link : m_links) {
-            const bool isCopied = std::ranges::any_of(linked, [&](const LinkedTable& tab) {
-                return tab.table.sliced(3) == Name(link.table).sliced(3) && tab.field == link.field;
-            });
-            if (isCopied && link.owner == table && !link.isLinkTable)
-                Run(u"UPDATE %1 SET %2 = %3 WHERE %2 = %4 AND ID > %5 AND ID <> %6"_s
-                        .arg(Name(link.table), link.note, copyTag, row[1])
-                        .arg(last[link.table])
-                        .arg(link.table == table ? copy : u"0"_s));
+        std::vector<LinkedTable> linked = copying.LinkedTables();
+        std::erase_if(linked, [&](const LinkedTable&) { return Pick(3) == 0; });
+        copying.Run(linked);
+        TakeCopies(last);
+    }
+
+    /// Copies a row and pastes it into its table, or below a record that it can belong to.
+    void Paste(int table) {
+        const QStringList row = AnyRow(table, u"ID"_s);
+        if (row.isEmpty())
+            return;
+        Recordset rows;
+        rows.Open(u"SELECT * FROM %1 WHERE ID = %2"_s.arg(View(table), row[0]), db.Con());
+        const CopiedRecord copied = CopiedRecord::FromText(RecordsetToXml(&rows));
+        rows.Close();
+        const std::vector<qint64> last = LastKeys();
+        const Link& link = m_links[Pick(int(m_links.size()))];
+        const QStringList above = AnyRow(link.owner, link.ownerField + u", Tag"_s);
+        if (link.isLinkTable || link.table != table || above.isEmpty() || above[0].isEmpty()) {
+            SaveRecord(View(table), {}, copied.ValuesFor(View(table)));
+            return TakeCopies(last, true);
         }
-        for (int each = 0; each < tableCount; ++each)
-            for (const QStringList& added :
-                 Rows(u"SELECT ID FROM %1 WHERE ID > %2"_s.arg(Name(each)).arg(last[each])))
-                Run(u"UPDATE %1 SET Tag = %2 WHERE ID = %3"_s.arg(
-                    Name(each),
-                    each == table && added[0] == copy ? copyTag : QString::number(++m_tags),
-                    added[0]));
+        const ParentLink parent{View(link.owner), link.ownerField, link.field};
+        const QVariant key =
+            SaveRecord(View(table), {}, copied.ValuesBelow(View(table), parent, above[0]),
+                       {.automatic = {{link.field, above[0]}}, .parent = parent})
+                .key;
+        EXPECT_EQ(AnyRow(table, link.field, u"ID = "_s + key.toString()), QStringList(above[0]));
+        // What is pasted below a visit has its patient.
+        if (link.owner == visits && table == conclusions)
+            Run(u"UPDATE tblConclusions SET PatientNote = %1 WHERE ID = %2"_s.arg(
+                Literal(AnyRow(visits, u"PatientNote"_s, u"ID = "_s + above[0])[0]),
+                key.toString()));
+        TakeCopies(last, true, above[1]);
+    }
+
+    /// Gives a visit or a conclusion another patient.
+    void Correct(int table) {
+        const QStringList row = AnyRow(table, u"ID"_s);
+        const QStringList patient = AnyRow(patients, u"ID, Tag"_s);
+        if (row.isEmpty() || patient.isEmpty())
+            return;
+        SaveRecord(Pick(2) ? Name(table) : View(table), row[0], {{u"PatientID"_s, patient[0]}});
+        const QString note = u"UPDATE %1 SET PatientNote = %2 WHERE %3 = %4"_s;
+        Run(note.arg(Name(table), patient[1], u"ID"_s, row[0]));
+        if (table == visits)
+            Run(note.arg(Name(conclusions), patient[1], u"ExamID"_s, row[0]));
+        else
+            Run(u"UPDATE tblConclusions SET ExamNote = NULL WHERE ExamID IS NULL AND ID = "_s +
+                row[0]);
     }
 
     void AddField(int table) {
@@ -270,8 +381,12 @@ protected:
             Add(table);
         else if (choice < 45)
             Delete(table);
-        else if (choice < 55)
+        else if (choice < 50)
             Duplicate(table);
+        else if (choice < 55)
+            Paste(table);
+        else if (choice < 60)
+            Correct(Pick(2) ? visits : conclusions);
         else if (choice < 70)
             MakeSequential(key, FindKeyLinks(key));
         else if (choice < 74)
@@ -285,6 +400,7 @@ protected:
     }
 
     void ExpectAllBelong() {
+        EXPECT_TRUE(Contradictions().empty());
         for (const Link& link : m_links) {
             const QString sql =
                 u"SELECT a.%1, b.Tag, c.Tag FROM (%2 AS a LEFT JOIN %3 AS b ON a.%4 = b.%5) "

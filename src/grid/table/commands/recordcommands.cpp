@@ -89,11 +89,9 @@ void Paste(MyGrid& owner, GridControl& grid) {
                                     Messages::Icon::Information);
     const SubTablePage* page = SubTablePage::Of(grid);
     const SaveOptions options = page ? page->NewRowOptions() : SaveOptions();
-    FieldValues values = record.ValuesFor(table);
-    if (options.parent)
-        std::erase_if(values,
-                      [&](const auto& value) { return value.first == options.parent->linkField; });
-
+    const FieldValues values = options.parent ? record.ValuesBelow(table, *options.parent,
+                                                                   options.automatic.front().second)
+                                              : record.ValuesFor(table);
     if (values.empty())
         return messages.ShowMessage(
             u"В скопированной записи нет полей, которые можно вставить в эту таблицу."_s,

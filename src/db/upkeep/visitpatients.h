@@ -1,0 +1,22 @@
+#pragma once
+
+#include "db/settings/trigger.h"
+
+#include <QString>
+
+// In the practices that began with the demonstration, a conclusion may name the visit that it was
+// written for, and then has the visit's patient. Two triggers see to that.
+
+/// When a visit gets another patient, its conclusions go along.
+extern const Trigger conclusionsFollowTheirVisit;
+/// A conclusion that gets another patient leaves its visit.
+extern const Trigger conclusionLeavesForeignVisit;
+
+/// Returns whether the database has the tables of visits and conclusions with these fields.
+bool HasConclusionsOfVisits();
+/// Adds the triggers behind those of the administrator, and notes that older conclusions may
+/// contradict their visits. It corrects no record.
+void AddVisitPatientTriggers();
+/// Tells an administrator once which conclusions have another patient than their visits, if that
+/// was noted. Does nothing for other users.
+void TellContradictingConclusions();
