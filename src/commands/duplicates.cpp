@@ -79,23 +79,27 @@ void DeDuplicate(const QString& rule, const RepeatedRecords& repeated) {
         auto idle = qScopeGuard([&] { messages.ShowStatus(u"Готово"_s); });
         messages.ShowStatus(u"Ищем дубли..."_s);
         RepeatedDeletion found = FindRepeatedRecords(repeated);
-        const QString staying =
-            found.namedCount == 0
-                ? QString()
-                : u"\nОстанутся, потому что на них ссылаются другие записи: %1"_s.arg(
-                      found.namedCount);
+        const auto staying = [&](const QString& stay) {
+            return found.namedCount == 0
+                       ? QString()
+                       : u"\n%1, потому что на них ссылаются другие записи: %2"_s.arg(stay).arg(
+                             found.namedCount);
+        };
         if (found.records.Count() == 0)
-            return messages.ShowMessage(u"Удалять нечего: дублей нет."_s + staying,
+            return messages.ShowMessage(found.namedCount == 0
+                                            ? u"Дублей нет."_s
+                                            : u"Удалять нечего."_s + staying(u"Остались"_s),
                                         Messages::Icon::Information);
         if (!messages.AskDestructive(u"%1\n\nБудет удалено записей: %2%3\n\nПродолжить?"_s.arg(
-                rule, QString::number(found.records.Count()), staying)))
+                rule, QString::number(found.records.Count()), staying(u"Останутся"_s))))
             return;
         host.CloseCurrentGrid();
         const auto reopen = qScopeGuard([&] { host.OpenCurrentGrid(); });
         messages.ShowStatus(u"Удаляем дубли..."_s);
         const int count = found.records.Run().records;
         CDb::Instance().SetCompactNeeded(true);
-        messages.ShowMessage(u"Было удалено из базы записей: %1"_s.arg(count) + staying,
-                             Messages::Icon::Information);
+        messages.ShowMessage(
+            u"Было удалено из базы записей: %1"_s.arg(count) + staying(u"Остались"_s),
+            Messages::Icon::Information);
     });
 }

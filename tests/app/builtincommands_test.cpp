@@ -29,15 +29,31 @@ struct BuiltIn : Shell {
 
 }  // namespace
 
-TEST_F(BuiltIn, DeleteDoublesOfTheTableOnScreen) {
-    for (const QString& values :
-         {u"#2001-02-03#, 'Анна'"_s, u"#2001-02-03#, 'Анна'"_s, u"#2001-02-04#, 'Анна'"_s})
+TEST_F(BuiltIn, DeleteDoublesOfTheTableOnScreenThatNobodyNeeds) {
+    for (const QString& values : {u"#2001-02-03#, 'Анна'"_s, u"#2001-02-03#, 'Анна'"_s,
+                                  u"#2001-02-03#, 'Анна'"_s, u"#2001-02-04#, 'Анна'"_s})
         db.Con().Execute(u"INSERT INTO tblMain (Born, Name) VALUES (%1)"_s.arg(values));
+    db.Con().Execute(u"INSERT INTO tblVisits (MainID) VALUES (1)"_s);
     RefreshTabs();
     told.answer = true;
+    for (int i = 0; i < 2; ++i)
+        RunCommand(u"DeDuplicate"_s, {.caption = u"Удалить дубли..."_s});
+    ASSERT_EQ(told.questions.size(), 1);
+    EXPECT_TRUE(told.questions[0].contains(u"Будет удалено записей: 1\n"_s));
+    const QString named = u"\nОстались, потому что на них ссылаются другие записи: 1"_s;
+    EXPECT_EQ(told.boxes, QStringList({u"Было удалено из базы записей: 1"_s + named,
+                                       u"Удалять нечего."_s + named}));
+    EXPECT_EQ(GetTabGrid(0)->RecordCount(), 3);
+}
+
+TEST_F(BuiltIn, LookForNoDoublesByWhatIsWorkedOut) {
+    db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Анна')"_s);
+    RefreshTabs();
+    GetTabGrid(0)->MainGrid().FindColumn(u"NameCalc"_s)->SetOrder(1);
     RunCommand(u"DeDuplicate"_s, {.caption = u"Удалить дубли..."_s});
-    EXPECT_EQ(told.boxes, QStringList(u"Было удалено из базы записей: 1"_s));
-    EXPECT_EQ(GetTabGrid(0)->RecordCount(), 2);
+    ASSERT_EQ(told.boxes.size(), 1);
+    EXPECT_TRUE(told.boxes[0].contains(u"\"NameCalc\" нельзя"_s)) << told.boxes[0].toStdString();
+    EXPECT_EQ(told.errors, QStringList());
 }
 
 TEST_F(BuiltIn, OpenATableInAWindowOfItsOwn) {

@@ -7,6 +7,7 @@
 #include "db/formulas/filters.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
+#include "db/upkeep/upgrade.h"
 #include "sql/fieldtypes.h"
 #include "sql/filters/matchesfilter.h"
 #include "sql/text/fieldnames.h"
@@ -109,7 +110,7 @@ TEST(MakingTheDemoDatabase, GivesTheSameRowsOnOneDay) {
 
 TEST_F(DemoDatabase, BelongsToThisProgramAndNeedsNoUpgrade) {
     EXPECT_EQ(db.GetOwnSetting(u"AppTitle"_s), ApplicationName);
-    EXPECT_EQ(db.GetOwnSetting(u"DbVersion"_s), u"41");
+    EXPECT_EQ(db.GetOwnSetting(u"DbVersion"_s), QString::number(NewestDbVersion));
     EXPECT_EQ(db.GetOwnSetting(u"1.VisibleTabs"_s), u"qdfMain|1~qdfExams|1~qdfConclusions|1");
     EXPECT_FALSE(TableExists(u"tblUsers"_s));
     EXPECT_ANY_THROW(db.Con().Execute(

@@ -74,7 +74,7 @@ QStringList ContradictingConclusions() {
     Recordset rows;
     rows.Open(
         u"SELECT c.ID, c.PatientID, e.ID, e.PatientID FROM tblConclusions AS c INNER JOIN "
-        u"tblExams AS e ON c.ExamID = e.ID WHERE IIF(c.PatientID = e.PatientID, 1, 0) = 0 "
+        u"tblExams AS e ON c.ExamID = e.ID WHERE VAL(c.PatientID & '') <> VAL(e.PatientID & '') "
         u"ORDER BY c.ID"_s,
         CDb::Instance().Con(), Recordset::Static);
     QStringList lines;

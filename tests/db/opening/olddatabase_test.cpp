@@ -3,6 +3,7 @@
 #include "db/openingscreen.h"
 #include "db/practice.h"
 #include "db/upkeep/backup.h"
+#include "db/upkeep/upgrade.h"
 #include "util/files/paths.h"
 #include "util/product.h"
 
@@ -81,7 +82,7 @@ TEST_F(BroughtDatabase, IsConvertedAndOpenedLikeAnyOther) {
     EXPECT_TRUE(messages.boxes[0].contains(u"tblExams: 425 и 425"_s));
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM qdfExams"_s), 425);
     // The upgrade steps have run, and the names of settings are unique now.
-    EXPECT_EQ(Stored(u"DbVersion"_s), u"41");
+    EXPECT_EQ(Stored(u"DbVersion"_s), QString::number(NewestDbVersion));
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblSettings WHERE SettingName = 'AppVersion'"_s), 1);
     EXPECT_EQ(QFile::permissions(converted) & (QFile::ReadGroup | QFile::ReadOther), 0)
         << "more people could read the patients than before";

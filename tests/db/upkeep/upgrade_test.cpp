@@ -2,7 +2,10 @@
 
 #include "db/messagelog.h"
 #include "db/practice.h"
+#include "db/records/saverecord.h"
 #include "db/schema/indexes.h"
+#include "db/settings/trigger.h"
+#include "db/upkeep/visitpatients.h"
 
 using namespace Qt::StringLiterals;
 
@@ -103,7 +106,7 @@ TEST_F(OldDatabase, TakesAStepThatFailedAgainAtTheNextOpening) {
 
     db.Con().File().Run("DROP TRIGGER Fault");
     EXPECT_TRUE(UpgradeDbStructure());
-    EXPECT_EQ(Stored(u"DbVersion"_s), u"41");
+    EXPECT_EQ(Stored(u"DbVersion"_s), QString::number(NewestDbVersion));
     EXPECT_EQ(Stored(u"tblMain.LinkButtons"_s), u"Site=2 E-mail=3");
 }
 
@@ -112,5 +115,38 @@ TEST_F(Practice, WithUniqueSettingNamesIsNotToldOfTheLastStep) {
     db.StoreOwnSetting(u"DbVersion"_s, u"40"_s);
     EXPECT_TRUE(UpgradeDbStructure());
     EXPECT_EQ(told.statuses, QStringList());
-    EXPECT_EQ(Stored(u"DbVersion"_s), u"41");
+    EXPECT_EQ(Stored(u"DbVersion"_s), QString::number(NewestDbVersion));
+}
+
+TEST_F(Practice, WithVisitsLearnsToKeepTheirConclusionsWithTheirPatient) {
+    MessageLog told;
+    db.SetNoUser();
+    const Trigger own{.sql = u"UPDATE tblMain SET Paid = -1"_s};
+    for (const QString& sql :
+         {u"CREATE TABLE tblExams (ID AutoIncrement, PatientID INTEGER)"_s,
+          u"CREATE TABLE tblConclusions (ID AutoIncrement, PatientID INTEGER, ExamID INTEGER)"_s,
+          u"INSERT INTO tblMain (Name) VALUES ('Вера')"_s,
+          u"INSERT INTO tblMain (Name) VALUES ('Анна')"_s,
+          u"INSERT INTO tblExams (PatientID) VALUES (1)"_s,
+          u"INSERT INTO tblConclusions (PatientID, ExamID) VALUES (2, 1)"_s,
+          u"INSERT INTO tblConclusions (PatientID, ExamID) VALUES (1, 1)"_s,
+          u"INSERT INTO tblConclusions (PatientID) VALUES (2)"_s})
+        db.Con().Execute(sql);
+    Set(u"tblExams.Triggers"_s, TriggersToText({own}));
+    db.StoreOwnSetting(u"DbVersion"_s, u"41"_s);
+    EXPECT_TRUE(UpgradeDbStructure());
+    EXPECT_EQ(TriggersFromText(Stored(u"tblExams.Triggers"_s)),
+              Triggers({own, conclusionsFollowTheirVisit}));
+
+    for (int i = 0; i < 2; ++i)
+        TellContradictingConclusions();
+    ASSERT_EQ(told.boxes.size(), 1);
+    EXPECT_TRUE(told.boxes[0].contains(u"всего 1"_s));
+    EXPECT_TRUE(told.boxes[0].contains(u"• Анна (осмотр: Вера)"_s)) << told.boxes[0].toStdString();
+    EXPECT_EQ(Value(u"SELECT PatientID FROM tblConclusions WHERE ID = 1"_s), 2) << "corrected";
+
+    SaveRecord(u"tblExams"_s, 1, {{u"PatientID"_s, 2}});
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblConclusions WHERE PatientID = 2"_s), 3);
+    SaveRecord(u"tblConclusions"_s, 1, {{u"PatientID"_s, 1}});
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblConclusions WHERE ExamID = 1"_s), 1);
 }

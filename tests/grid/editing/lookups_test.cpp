@@ -338,6 +338,21 @@ TEST_F(ShownVisits, AFormulaDefaultFollowsTheRecordUnlessTheUserSaysNo) {
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblVisits WHERE Price = 1"_s), 0);
 }
 
+TEST_F(ShownVisits, AFormulaAsksByNameAndEnterKeepsTheChoice) {
+    db.StoreSetting(u"qdfVisits.DoctorID.DefaultValue"_s, u"FORMULA: [MainID] + 0"_s);
+    grid.OpenGrid();
+    EXPECT_TRUE(Type(u"DoctorNameCalc"_s, u"Лаптева"_s));
+    RunProgram({[&] { EXPECT_TRUE(grid.CommitPending()); },
+                [&] {
+                    auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+                    ASSERT_TRUE(box);
+                    EXPECT_TRUE(box->text().contains(u"(Лаптева) на Мельник?"_s))
+                        << box->text().toStdString();
+                    user.Press(Qt::Key_Return);
+                }});
+    EXPECT_EQ(Value(u"SELECT DoctorID FROM tblVisits WHERE ID = 1"_s), 2);
+}
+
 TEST_F(ShownVisits, AsksTheDatabaseOnlyForAListThatIsLookedInto) {
     // What is asked once is asked now.
     EXPECT_TRUE(Type(u"Price"_s, u"500"_s));

@@ -171,6 +171,31 @@ TEST_F(RecordForm, TakesARunningNumberAnewThatAColleagueHasUsed) {
     EXPECT_TRUE(told.statuses.join(u' ').contains(u"MainID: 4 (вместо 3)"));
 }
 
+// The patient's key has no box of its own here.
+TEST_F(RecordForm, AsksByNameBeforeAFormulaUndoesAChoiceAndEnterKeepsIt) {
+    db.Con().Execute(
+        u"CREATE VIEW qdfVisits AS SELECT tblVisits.*, tblMain.Name AS MainNameCalc "
+        u"FROM tblVisits LEFT JOIN tblMain ON tblVisits.MainID = tblMain.ID"_s);
+    db.Con().Execute(u"INSERT INTO tblVisits (MainID, Price) VALUES (1, 1)"_s);
+    Store(u"qdfVisits.MainNameCalc.OtherTableFieldInput"_s, u"1"_s);
+    Store(u"qdfVisits.MainNameCalc.Caption"_s, u"Пациент"_s);
+    Store(u"qdfVisits.MainID.DefaultValue"_s, u"FORMULA: [Price] + 0"_s);
+    Store(u"qdfVisits.EditProperties"_s, u"Group1Caption|Визит~Group1Fields|MainNameCalc Price"_s);
+    grid.SetDbTable(u"qdfVisits"_s);
+    Open(Edit);
+    TypeInto(u"MainNameCalc"_s, u"Борис"_s);
+    RunProgram({[&] { Click(u"cmdOK"_s); },
+                [&] {
+                    auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+                    ASSERT_TRUE(box);
+                    EXPECT_TRUE(box->text().contains(u"\"Пациент\" (Борис) на Вера?"_s))
+                        << box->text().toStdString();
+                    user.Press(Qt::Key_Return);
+                }});
+    EXPECT_FALSE(IsOpen());
+    EXPECT_EQ(Ask(u"SELECT MainID FROM tblVisits WHERE Price = 1"_s), u"3");
+}
+
 TEST_F(RecordForm, KeepsWhatWasTypedWhenTheRecordIsGone) {
     Open(Edit);
     TypeInto(u"Name"_s, u"Ия"_s);
