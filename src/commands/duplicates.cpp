@@ -82,24 +82,26 @@ void DeDuplicate(const QString& rule, const RepeatedRecords& repeated) {
         const auto staying = [&](const QString& stay) {
             return found.namedCount == 0
                        ? QString()
-                       : u"\n%1, потому что на них ссылаются другие записи: %2"_s.arg(stay).arg(
+                       : u"\n%1 дублей, на которые ссылаются другие записи: %2"_s.arg(stay).arg(
                              found.namedCount);
         };
         if (found.records.Count() == 0)
             return messages.ShowMessage(found.namedCount == 0
                                             ? u"Дублей нет."_s
-                                            : u"Удалять нечего."_s + staying(u"Остались"_s),
+                                            : u"Удалять нечего."_s + staying(u"Осталось"_s),
                                         Messages::Icon::Information);
         if (!messages.AskDestructive(u"%1\n\nБудет удалено записей: %2%3\n\nПродолжить?"_s.arg(
-                rule, QString::number(found.records.Count()), staying(u"Останутся"_s))))
+                rule, QString::number(found.records.Count()), staying(u"Останется"_s))))
             return;
-        host.CloseCurrentGrid();
-        const auto reopen = qScopeGuard([&] { host.OpenCurrentGrid(); });
-        messages.ShowStatus(u"Удаляем дубли..."_s);
-        const int count = found.records.Run().records;
+        const int count = [&] {
+            host.CloseCurrentGrid();
+            const auto reopen = qScopeGuard([&] { host.OpenCurrentGrid(); });
+            messages.ShowStatus(u"Удаляем дубли..."_s);
+            return found.records.Run().records;
+        }();
         CDb::Instance().SetCompactNeeded(true);
         messages.ShowMessage(
-            u"Было удалено из базы записей: %1"_s.arg(count) + staying(u"Остались"_s),
+            u"Было удалено из базы записей: %1"_s.arg(count) + staying(u"Осталось"_s),
             Messages::Icon::Information);
     });
 }

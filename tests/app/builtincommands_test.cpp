@@ -40,7 +40,7 @@ TEST_F(BuiltIn, DeleteDoublesOfTheTableOnScreenThatNobodyNeeds) {
         RunCommand(u"DeDuplicate"_s, {.caption = u"Удалить дубли..."_s});
     ASSERT_EQ(told.questions.size(), 1);
     EXPECT_TRUE(told.questions[0].contains(u"Будет удалено записей: 1\n"_s));
-    const QString named = u"\nОстались, потому что на них ссылаются другие записи: 1"_s;
+    const QString named = u"\nОсталось дублей, на которые ссылаются другие записи: 1"_s;
     EXPECT_EQ(told.boxes, QStringList({u"Было удалено из базы записей: 1"_s + named,
                                        u"Удалять нечего."_s + named}));
     EXPECT_EQ(GetTabGrid(0)->RecordCount(), 3);
@@ -52,7 +52,8 @@ TEST_F(BuiltIn, LookForNoDoublesByWhatIsWorkedOut) {
     GetTabGrid(0)->MainGrid().FindColumn(u"NameCalc"_s)->SetOrder(1);
     RunCommand(u"DeDuplicate"_s, {.caption = u"Удалить дубли..."_s});
     ASSERT_EQ(told.boxes.size(), 1);
-    EXPECT_TRUE(told.boxes[0].contains(u"\"NameCalc\" нельзя"_s)) << told.boxes[0].toStdString();
+    EXPECT_TRUE(told.boxes[0].contains(u"поля \"NameCalc\" вычисляются"_s))
+        << told.boxes[0].toStdString();
     EXPECT_EQ(told.errors, QStringList());
 }
 

@@ -95,7 +95,7 @@ InnerLinks::InnerLinks(const std::vector<RowSet>& originals) {
     for (const auto& [table, rows] : targets)
         for (const ForeignKey& key : ProvenForeignKeysTo(table))
             if (tables.contains(key.table) && !GetFieldType(key.table, key.field).counter)
-                m_links.push_back({key, rows});
+                m_links.push_back({key, rows, MayBeEmpty(key.table, key.field)});
 }
 
 void InnerLinks::Restore(const CopiedKeys& copies) const {
@@ -119,7 +119,7 @@ void InnerLinks::Restore(const Link& link, const CopiedKeys& copies) {
     for (const auto& [original, copy] : rows) {
         const auto replacement = replacements.find(Values::ToText(Find(named, original)));
         if (replacement == replacements.end() ||
-            (!Values::HasValue(replacement->second) && !MayBeEmpty(table, field)))
+            (!Values::HasValue(replacement->second) && !link.mayBeEmpty))
             continue;
         const QString literal =
             Values::HasValue(replacement->second)

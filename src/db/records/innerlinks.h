@@ -30,6 +30,7 @@ private:
         ForeignKey key;
         /// The rows that it may name: the originals and what belongs to them.
         RowSet targets;
+        bool mayBeEmpty = true;
     };
     static void Restore(const Link& link, const CopiedKeys& copies);
 

@@ -17,10 +17,11 @@ namespace {
 QString StoredName(const QString& table, const QString& baseTable, const QString& field) {
     const StoredField stored = GetStoredField(table, field);
     if (!Values::SameText(stored.table, baseTable) || IsCalcField(field))
-        throw DbError::ReadOnly(
-            u"Искать дубли по полю %1 нельзя: его значения вычисляются или берутся из другой "
-            u"таблицы. Сравниваются второй и третий столбцы. Поставьте на эти места поля, которые "
-            u"хранятся в самой записи, например фамилию и дату рождения."_s.arg(
+        throw DbError(
+            DbError::Kind::ReadOnly,
+            u"Дубли ищутся по двум первым столбцам после кода записи, а значения поля %1 "
+            u"вычисляются или берутся из другой таблицы. Поставьте на его место поле самой записи, "
+            u"например фамилию или дату рождения."_s.arg(
                 QuoteValue(CaptionOf(table, field), u'"')));
     return QuoteName(stored.field);
 }

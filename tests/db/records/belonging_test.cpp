@@ -295,7 +295,8 @@ protected:
             return;
         Recordset rows;
         rows.Open(u"SELECT * FROM %1 WHERE ID = %2"_s.arg(View(table), row[0]), db.Con());
-        const CopiedRecord copied = CopiedRecord::FromText(RecordsetToXml(&rows));
+        const CopiedRecord copied =
+            CopiedRecord::FromText(RecordsetToXml(&rows, {.onlyCurrentRecord = true}));
         rows.Close();
         const std::vector<qint64> last = LastKeys();
         const Link& link = m_links[Pick(int(m_links.size()))];
