@@ -29,7 +29,7 @@ void AddRows(RowsByTableName& all, const RowSet& rows) {
 /// Adds the rows that belong to the records. Those that are hidden from the user belong to them
 /// too.
 void AddRowsBelongingTo(const RowSet& records, RowsByTableName& all) {
-    for (const LinkedTable& tab : GetLinkedTables(records.table)) {
+    for (const LinkedTable& tab : GetLinkedTablesOfAllUsers(records.table)) {
         const StoredField link = GetStoredField(tab.table, tab.field);
         if (tab.isLinkTable || !Values::SameText(link.table, GetBaseTable(tab.table)))
             continue;

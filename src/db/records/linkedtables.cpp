@@ -1,5 +1,7 @@
 #include "db/records/linkedtables.h"
 
+#include "db/currenterror.h"
+#include "db/dictionary.h"
 #include "db/formulas/fieldreferences.h"
 #include "db/records/storedrecord.h"
 #include "db/schema/indexes.h"
@@ -7,10 +9,13 @@
 #include "db/settings/subtabledefinition.h"
 #include "db/settings/tablesettings.h"
 #include "db/tables/fields.h"
+#include "db/tables/tables.h"
 #include "db/users/rights.h"
 #include "sql/text/references.h"
 
 #include <QRegularExpression>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -51,23 +56,11 @@ bool CanFindRows(const LinkedTable& linked) {
            !(NamesRecordAbove(linked.condition) && UniqueFieldOf(linked.table).isEmpty());
 }
 
-}  // namespace
-
-RowSet LinkedTable::RowsOf(const RowSet& records) const {
-    const RowSet rows =
-        NamesRecordAbove(condition)
-            ? RowsOfEach(*this, records)
-            : RowSet::WithValues(table, field, records.ValuesOf(mainField)).Where(condition);
-    return rows.Where(GetRecordsPermissionWhere(table));
-}
-
-std::vector<LinkedTable> GetLinkedTables(const QString& table) {
+std::vector<LinkedTable> LinkedTablesOf(const QString& table,
+                                        const std::vector<SubTableDefinition>& tabs) {
     CDb& db = CDb::Instance();
-    const ReadLock lock(db.Con());
     std::vector<LinkedTable> tables;
-    const TableSettings settings(table);
-    for (const SubTableDefinition& tab :
-         SubTableDefinition::FromText(db.GetSubTables(db.UserID(), table, &settings.All()))) {
+    for (const SubTableDefinition& tab : tabs) {
         const QString subTable = db.GetTableByCaption(tab.table);
         const QString mainField = db.GetFieldByCaptionOrField(table, tab.mainTableField);
         if (subTable.isEmpty() || tab.readOnly || !TellsRowsApart(table, mainField))
@@ -87,4 +80,40 @@ std::vector<LinkedTable> GetLinkedTables(const QString& table) {
             tables.push_back(linked);
     }
     return tables;
+}
+
+}  // namespace
+
+RowSet LinkedTable::RowsOf(const RowSet& records) const {
+    const RowSet rows =
+        NamesRecordAbove(condition)
+            ? RowsOfEach(*this, records)
+            : RowSet::WithValues(table, field, records.ValuesOf(mainField)).Where(condition);
+    return rows.Where(GetRecordsPermissionWhere(table));
+}
+
+std::vector<LinkedTable> GetLinkedTables(const QString& table) {
+    CDb& db = CDb::Instance();
+    const ReadLock lock(db.Con());
+    const TableSettings settings(table);
+    return LinkedTablesOf(
+        table, SubTableDefinition::FromText(db.GetSubTables(db.UserID(), table, &settings.All())));
+}
+
+std::vector<LinkedTable> GetLinkedTablesOfAllUsers(const QString& table) {
+    const ReadLock lock(CDb::Instance().Con());
+    SettingsList settings;
+    Require(TableToDictionary(settings,
+                              u"SELECT SettingName, SettingValue FROM tblSettings "
+                              u"WHERE SettingName LIKE '%.SubTables'"_s));
+    std::vector<SubTableDefinition> tabs;
+    for (const auto& [name, text] : settings) {
+        const QString owner = name.section(u'.', -2, -2);
+        if (owner != table && owner != PairName(table))
+            continue;
+        for (const SubTableDefinition& tab : SubTableDefinition::FromText(text))
+            if (std::ranges::find(tabs, tab) == tabs.end())
+                tabs.push_back(tab);
+    }
+    return LinkedTablesOf(table, tabs);
 }

@@ -27,3 +27,6 @@ struct LinkedTable {
 /// or not. Leaves out read-only tabs, and tabs linked by a value that several records can have,
 /// whose rows belong to those others too.
 std::vector<LinkedTable> GetLinkedTables(const QString& table);
+/// Returns the same for the sub-tables of all users together. What belongs to a record does so also
+/// when this user has no tab for it.
+std::vector<LinkedTable> GetLinkedTablesOfAllUsers(const QString& table);

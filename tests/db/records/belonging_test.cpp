@@ -289,6 +289,13 @@ protected:
     }
 
     /// Copies a row and pastes it into its table, or below a record that it can belong to.
+    void TryToPaste(int table) {
+        try {
+            Paste(table);
+        } catch (const DbError& error) {
+            EXPECT_TRUE(error.Text().contains(u"выбрана запись, которой нет"_s));
+        }
+    }
     void Paste(int table) {
         const QStringList row = AnyRow(table, u"ID"_s);
         if (row.isEmpty())
@@ -385,7 +392,7 @@ protected:
         else if (choice < 50)
             Duplicate(table);
         else if (choice < 55)
-            Paste(table);
+            TryToPaste(table);
         else if (choice < 60)
             Correct(Pick(2) ? visits : conclusions);
         else if (choice < 70)

@@ -176,10 +176,11 @@ TEST_F(RecordForm, AsksByNameBeforeAFormulaUndoesAChoiceAndEnterKeepsIt) {
     db.Con().Execute(
         u"CREATE VIEW qdfVisits AS SELECT tblVisits.*, tblMain.Name AS MainNameCalc "
         u"FROM tblVisits LEFT JOIN tblMain ON tblVisits.MainID = tblMain.ID"_s);
-    db.Con().Execute(u"INSERT INTO tblVisits (MainID, Price) VALUES (1, 1)"_s);
+    db.Con().Execute(u"UPDATE tblVisits SET Price = MainID"_s);
     Store(u"qdfVisits.MainNameCalc.OtherTableFieldInput"_s, u"1"_s);
     Store(u"qdfVisits.MainNameCalc.Caption"_s, u"Пациент"_s);
-    Store(u"qdfVisits.MainID.DefaultValue"_s, u"FORMULA: [Price] + 0"_s);
+    Store(u"qdfVisits.MainID.DefaultValue"_s,
+          u"FORMULA: SELECT MAX(ID) FROM tblMain WHERE ID = <Price>"_s);
     Store(u"qdfVisits.EditProperties"_s, u"Group1Caption|Визит~Group1Fields|MainNameCalc Price"_s);
     grid.SetDbTable(u"qdfVisits"_s);
     Open(Edit);
@@ -193,7 +194,7 @@ TEST_F(RecordForm, AsksByNameBeforeAFormulaUndoesAChoiceAndEnterKeepsIt) {
                     user.Press(Qt::Key_Return);
                 }});
     EXPECT_FALSE(IsOpen());
-    EXPECT_EQ(Ask(u"SELECT MainID FROM tblVisits WHERE Price = 1"_s), u"3");
+    EXPECT_EQ(Ask(u"SELECT MainID FROM tblVisits WHERE ID = 1"_s), u"3");
 }
 
 TEST_F(RecordForm, KeepsWhatWasTypedWhenTheRecordIsGone) {
