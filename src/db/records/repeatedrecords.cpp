@@ -15,6 +15,8 @@ namespace {
 
 /// Returns the quoted name that the field has in the table that stores it.
 QString StoredName(const QString& table, const QString& baseTable, const QString& field) {
+    if (!FieldExistsInTable(table, field))
+        throw DbError::NoField(field);
     const StoredField stored = GetStoredField(table, field);
     if (!Values::SameText(stored.table, baseTable) || IsCalcField(field))
         throw DbError(

@@ -41,7 +41,7 @@ QString Evaluate(const FormulaText& formula, const RecordView& view) {
     return EvaluateFormula(formula, view.DbTable(), {.view = &view}).value;
 }
 
-/// What the user holds a value to be: of a foreign key, the name of the record.
+/// The texts that the question is made of. A foreign key is shown by the name of its record.
 struct Question {
     QString caption;
     QString now;
