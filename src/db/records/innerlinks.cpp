@@ -17,18 +17,9 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Sets of stored rows, by the name of their table.
-using RowsByTableName = std::map<QString, RowSet>;
-
-void AddRows(RowsByTableName& all, const RowSet& rows) {
-    const auto [place, isNew] = all.try_emplace(rows.table, rows);
-    if (!isNew)
-        place->second = place->second.United(rows);
-}
-
 /// Adds the rows that belong to the records. Those that are hidden from the user belong to them
 /// too.
-void AddRowsBelongingTo(const RowSet& records, RowsByTableName& all) {
+void AddRowsBelongingTo(const RowSet& records, RowsByTable& all) {
     for (const LinkedTable& tab : GetLinkedTablesOfAllUsers(records.table)) {
         const StoredField link = GetStoredField(tab.table, tab.field);
         if (tab.isLinkTable || !Values::SameText(link.table, GetBaseTable(tab.table)))
@@ -84,7 +75,7 @@ std::map<QString, QVariant> Replacements(const ForeignKey& link, const RowSet& t
 }  // namespace
 
 InnerLinks::InnerLinks(const std::vector<RowSet>& originals) {
-    RowsByTableName targets;
+    RowsByTable targets;
     QStringList tables;
     for (const RowSet& records : originals) {
         const RowSet stored = records.Stored();
@@ -134,7 +125,7 @@ void DropForeignLinks(FieldValues& values, const QString& table, const ParentLin
                       const QVariant& value) {
     const ReadLock lock(CDb::Instance().Con());
     const RowSet record = RowSet::WithValues(above.parentTable, above.parentField, {value});
-    RowsByTableName belonging;
+    RowsByTable belonging;
     AddRowsBelongingTo(record, belonging);
     for (const auto& [target, rows] : belonging) {
         for (const ForeignKey& key : ProvenForeignKeysTo(target)) {

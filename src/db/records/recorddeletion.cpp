@@ -31,15 +31,6 @@ void ForEachRow(Recordset& rows, const QVariantList& bookmarks, const Visit& vis
     }
 }
 
-/// Sets of stored rows, by the name of their table.
-using RowsByTable = std::map<QString, RowSet>;
-
-void Add(RowsByTable& all, const RowSet& rows) {
-    const auto [place, isNew] = all.try_emplace(rows.table, rows);
-    if (!isNew)
-        place->second = place->second.United(rows);
-}
-
 /// Returns the rows that name one of the stored records.
 RowsByTable RowsNaming(const RowSet& records) {
     RowsByTable naming;
@@ -47,7 +38,7 @@ RowsByTable RowsNaming(const RowSet& records) {
     for (const ForeignKey& key : ForeignKeysTo(records.table)) {
         if (!values.contains(key.targetField))
             values[key.targetField] = records.ValuesOf(key.targetField);
-        Add(naming, RowSet::WithValues(key.table, key.field, values[key.targetField]));
+        AddRows(naming, RowSet::WithValues(key.table, key.field, values[key.targetField]));
     }
     return naming;
 }
@@ -128,9 +119,9 @@ std::vector<RecordDeletion::Remaining> RecordDeletion::RemainingRows(
     const RowSet records = m_chosen.Deletable();
     const RowSet stored = records.Stored();
     RowsByTable going;
-    Add(going, stored);
+    AddRows(going, stored);
     for (const LinkedTable& each : linked)
-        Add(going, each.RowsOf(records).Deletable().Stored());
+        AddRows(going, each.RowsOf(records).Deletable().Stored());
 
     std::vector<Remaining> remaining;
     for (auto [table, rows] : RowsNaming(stored)) {
@@ -187,8 +178,8 @@ std::vector<RecordDeletion::Remaining> RowsNamingRecordsOf(const QStringList& ta
             const QString value = GetFieldType(table, key.targetField).counter
                                       ? u"VAL(%1 & '')"_s.arg(QuoteName(key.field))
                                       : QuoteName(key.field);
-            Add(naming, {key.table, u"%1 IN (SELECT %2 FROM %3)"_s.arg(
-                                        value, QuoteName(key.targetField), QuoteName(table))});
+            AddRows(naming, {key.table, u"%1 IN (SELECT %2 FROM %3)"_s.arg(
+                                            value, QuoteName(key.targetField), QuoteName(table))});
         }
     }
     std::vector<RecordDeletion::Remaining> remaining;

@@ -90,6 +90,12 @@ int RowSet::Delete() const {
     return CDb::Instance().Con().Execute(u"DELETE"_s + FromWhere());
 }
 
+void AddRows(RowsByTable& all, const RowSet& rows) {
+    const auto [place, isNew] = all.try_emplace(rows.table, rows);
+    if (!isNew)
+        place->second = place->second.United(rows);
+}
+
 QString UniqueFieldOf(const QString& table) {
     if (const QString key = KeyFieldOf(table); !key.isEmpty() && TellsRowsApart(table, key))
         return key;

@@ -3,6 +3,8 @@
 #include <QString>
 #include <QVariant>
 
+#include <map>
+
 /// The rows of a table or view that meet a condition. Nothing is read until a member is called,
 /// and every member throws when the database can't be read.
 struct RowSet {
@@ -35,6 +37,10 @@ struct RowSet {
     /// the set with `Deletable` first.
     int Delete() const;
 };
+
+/// Sets of stored rows, by the name of their table.
+using RowsByTable = std::map<QString, RowSet>;
+void AddRows(RowsByTable& all, const RowSet& rows);
 
 /// Returns a field of the table or view in which no two stored rows have the same value: its key,
 /// else another field with a unique index. Returns an empty text when it shows none.
