@@ -1,5 +1,6 @@
 #include "util/values/typedtext.h"
 
+#include "util/values/clock.h"
 #include "util/values/date.h"
 #include "util/values/value.h"
 #include "util/values_print.h"
@@ -19,6 +20,7 @@ const TypedField share{.type = Ado::Double, .format = u"Percent"_s};
 const TypedField count{.type = Ado::Integer};
 const TypedField day{.type = Ado::Date, .format = u"dd.MM.yyyy"_s};
 const TypedField born{.type = Ado::Date, .format = u"dd.MM.yyyy"_s, .mask = u"##.##.####"_s};
+const TypedField sought{.type = Ado::Date, .isSought = true};
 const TypedField visit{.type = Ado::Date, .format = u"dd.MM.yyyy HH:mm"_s};
 const TypedField hour{.type = Ado::Date, .format = u"HH:mm"_s};
 const TypedField weekday{.type = Ado::Date, .format = u"dd.MM.yyyy, ddd"_s};
@@ -37,6 +39,7 @@ QString Read(const QString& text, const TypedField& field, const QVariant& prese
 }  // namespace
 
 TEST(TypedText, MeansWhatAPersonMeans) {
+    const Values::ClockForTests clock(MakeDate(2026, 12, 27));
     const struct {
         const TypedField& field;
         QString typed;
@@ -83,6 +86,12 @@ TEST(TypedText, MeansWhatAPersonMeans) {
         {day, u"2026-12-05"_s, u"05.12.2026"_s},
         {day, u"5 дек. 2026 г."_s, u"05.12.2026"_s},
         {day, u"5 Мая 1945 года"_s, u"05.05.1945"_s},
+        {day, u"1.12.27"_s, u"01.12.2027"_s},
+        {day, u"1.1.29"_s, u"?"_s},
+        {day, u"010129"_s, u"?"_s},
+        {day, u"1.1.30"_s, u"01.01.1930"_s},
+        {day, u"1.1.2029"_s, u"01.01.2029"_s},
+        {sought, u"1.1.29"_s, u"01.01.2029"_s},
         {day, u"05.13.2026"_s, u"?"_s},
         {day, u"31.02.2026"_s, u"?"_s},
         {day, u"05.12"_s, u"?"_s},

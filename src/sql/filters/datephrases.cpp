@@ -131,7 +131,8 @@ FieldTest TestMoment(const FilterOperator& op, const QDateTime& date, const QStr
 std::optional<QDateTime> ReadTypedMoment(const QString& typed, const QString& format) {
     if (IsLikeAny(typed, true, {u"#:*"_s, u"##:*"_s}))
         return Values::ReadDate(typed);
-    const Values::TypedValue read = Values::ReadTyped(typed, {.type = Ado::Date, .format = format});
+    const Values::TypedValue read =
+        Values::ReadTyped(typed, {.type = Ado::Date, .format = format, .isSought = true});
     return read.problem.isEmpty() ? std::optional(read.value.toDateTime()) : std::nullopt;
 }
 

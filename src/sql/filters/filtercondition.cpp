@@ -162,7 +162,8 @@ std::optional<QString> AssignedLiteral(const FilterField& field, const QString& 
     if (Ado::IsDate(type) && DatePhraseFromText(value.trimmed()))
         assigned.value = ReadMoment(value).value_or(QDateTime());
     else if (type != Ado::Boolean)
-        assigned = Values::ReadTyped(value, {.type = type, .format = field.format});
+        assigned =
+            Values::ReadTyped(value, {.type = type, .format = field.format, .isSought = true});
     const QString literal = ToSqlLiteral(assigned.value, type, u"NULL");
     return literal == u"NULL" || !assigned.problem.isEmpty() ? std::nullopt
                                                              : std::optional(literal);

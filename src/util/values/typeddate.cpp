@@ -1,5 +1,6 @@
 #include "util/values/typeddate.h"
 
+#include "util/values/clock.h"
 #include "util/values/date.h"
 #include "util/values/dateformat.h"
 #include "util/values/format.h"
@@ -72,6 +73,12 @@ QDateTime ReadDay(const QRegularExpressionMatch& typed, QTime usualTime) {
     return QDateTime(date->date(), time, Qt::UTC);
 }
 
+/// Returns whether a year of two digits leads so far ahead that the last century may be meant: a
+/// birthday "1.1.29" is rather one of 1929 than of 2029.
+bool IsOtherCentury(const QRegularExpressionMatch& typed, const QDate& day) {
+    return typed.capturedLength(u"year"_s) == 2 && day > Today().date().addYears(1);
+}
+
 }  // namespace
 
 TypedValue ReadTypedDate(const QString& text, const TypedField& field, const QVariant& present) {
@@ -103,6 +110,10 @@ TypedValue ReadTypedDate(const QString& text, const TypedField& field, const QVa
         // A format may put more behind the date, such as the day of the week.
         const bool isWhole = typed.capturedLength() == text.size() ||
                              Format(date, field.format).simplified() == text;
+        if (isWhole && !field.isSought && IsOtherCentury(typed, date.date()))
+            return {.problem = u"%1 — это %2 или %3 год? Введите год четырьмя цифрами."_s.arg(
+                        text, QString::number(date.date().year() - 100),
+                        QString::number(date.date().year()))};
         if (isWhole && date.isValid())
             return {.value = date};
         if (isWhole)

@@ -19,6 +19,7 @@ struct TypedField {
     bool hasLines = false;  ///< The field may hold several lines.
     QString caption = {};   ///< Named in the text of a problem.
     bool isSecret = false;  ///< A password may begin and end with blanks.
+    bool isSought = false;  ///< The text is looked for, so a far year such as "29" is no question.
 };
 
 /// A typed text as a field's value, or the reason why the field can't hold it.

@@ -3,6 +3,8 @@
 #include "grid/table/subtables/subtablespane.h"
 #include "record/form/frmdetails.h"
 #include "ui/controls/value.h"
+#include "util/values/clock.h"
+#include "util/values/date.h"
 #include "util/values/value.h"
 
 #include <QApplication>
@@ -35,6 +37,7 @@ const struct {
     {u"Born"_s, u"05,12,2026"_s, u"05.12.2026"_s},
     {u"Born"_s, u"5.12.26"_s, u"05.12.2026"_s},
     {u"Born"_s, u"05122026"_s, u"05.12.2026"_s},
+    {u"Born"_s, u"1.1.29"_s, {}},
     {u"Born"_s, u"31.02.2026"_s, {}},
     {u"Born"_s, u"5 числа 12.2026"_s, {}},
     {u"Seen"_s, u"05,12,2026 9:15"_s, u"05.12.2026 09:15:00"_s},
@@ -136,6 +139,7 @@ struct TypedValues : Records {
         return Values::ToText(GetControlText(&box));
     }
 
+    const Values::ClockForTests clock{Values::MakeDate(2026, 12, 27, 12)};
     QPointer<frmDetails> form;
 };
 
