@@ -147,18 +147,37 @@ std::unique_ptr<Recordset> RecordOf(const LookupSource& source, const QString& k
                         {.cursor = Recordset::Static});
 }
 
-bool IsTakenOver(const GridColumn& column) {
-    return !column.Locked() && !column.IsJoined() && !IsCalcField(column.DataField()) &&
+/// Returns whether a choice in another cell may write into this column.
+bool TakesFromOthers(const GridColumn& column) {
+    return column.Grid().DataSource()->FieldIndex(column.DataField()) >= 0 && !column.Locked() &&
+           !column.IsJoined() && !IsCalcField(column.DataField()) &&
            !IsOwnField(column.DataField()) && !IsColumnForbidden(column);
+}
+
+bool NamesRecord(const GridColumn& column) {
+    return column.DataField().endsWith(u"ID");
 }
 
 }  // namespace
 
 bool Lookups::Accept(GridColumn& column) {
-    GridColumn* key = column.IsJoined() ? KeyColumnOf(column) : nullptr;
-    if (!key || m_chosen == &column)
+    if (!column.IsJoined() || !KeyColumnOf(column) || m_chosen == &column)
         return true;
-    return column.Text().trimmed().isEmpty() && SetKey(*key, Values::Null());
+    return column.Text().trimmed().isEmpty() && Unlink(column);
+}
+
+bool Lookups::Unlink(GridColumn& joined) {
+    GridColumn& key = *KeyColumnOf(joined);
+    const LookupSource source = SourceOf(joined);
+    const QVariant former = key.Value();
+    if (!SetKey(key, Values::Null()))
+        return false;
+    if (const auto record = RecordOf(source, joined.Join().key, former)) {
+        // Its columns tell which fields belong together.
+        m_list->Read(source, {}, true);
+        GiveBack(joined, record);
+    }
+    return true;
 }
 
 void Lookups::Choose(GridColumn& cell) {
@@ -171,24 +190,58 @@ void Lookups::Choose(GridColumn& cell) {
     if (key && !SetKey(*key, m_list->Value(theirKey)))
         return;
     m_chosen = &cell;
+    m_brought.remove(ourKey);
     TakeOver(cell, RecordOf(source, theirKey, former));
 }
 
+/// Returns the list's field that a choice in `cell` copies into `column`, or an empty text. Cells
+/// before it follow only a joined column.
+QString Lookups::TheirField(const GridColumn& cell, const GridColumn& column) const {
+    const bool mayFollow = cell.IsJoined() || column.ColIndex() > cell.ColIndex();
+    return &column != &cell && mayFollow && TakesFromOthers(column)
+               ? m_list->FieldByCaption(column.Caption())
+               : QString();
+}
+
+bool Lookups::IsBrought(const GridColumn& column) const {
+    const auto brought = m_brought.find(column.DataField());
+    return column.Grid().DataSource()->EditMode() == Recordset::NewRow &&
+           brought != m_brought.end() && *brought == column.Value();
+}
+
+/// Returns whether the column holds what it got from this record. A key in a stored row may be the
+/// user's own choice even then.
+bool Lookups::HoldsValueOf(const std::unique_ptr<Recordset>& record, const QString& theirs,
+                           const GridColumn& column) const {
+    return record && !record->Eof() && (!NamesRecord(column) || IsBrought(column)) &&
+           CellText(record->Fields(theirs).Value()) == CellText(column.Value());
+}
+
 /// Gives the row what its columns have in common with the list. Later cells are replaced. Earlier
-/// ones follow only a joined column, and keep what was typed there. A key that names another record
-/// always stays: choosing a doctor must not move the visit to another patient.
+/// ones keep what was typed there. A key that names another record stays, unless an earlier choice
+/// brought it along: choosing a doctor must not move the visit to another patient.
 void Lookups::TakeOver(GridColumn& cell, const std::unique_ptr<Recordset>& former) {
+    const bool isNew = cell.Grid().DataSource()->EditMode() == Recordset::NewRow;
     for (GridColumn* column : cell.Grid().ColumnsInOrder()) {
-        const bool isLater = column->ColIndex() > cell.ColIndex();
-        const bool mayFollow = cell.IsJoined() || isLater;
-        const QString theirs = m_list->FieldByCaption(column->Caption());
-        if (column == &cell || !mayFollow || !IsTakenOver(*column) || theirs.isEmpty())
+        const QString theirs = TheirField(cell, *column);
+        if (theirs.isEmpty())
             continue;
-        const bool isKey = column->DataField().endsWith(u"ID");
-        const bool isFormer = former && !former->Eof() && !isKey &&
-                              CellText(former->Fields(theirs).Value()) == CellText(column->Value());
-        if (((isLater && !isKey) || isFormer || column->Text().trimmed().isEmpty()) &&
-            column->SetValue(m_list->Value(theirs)))
+        const bool follows = column->ColIndex() > cell.ColIndex() && !NamesRecord(*column);
+        const bool isFree = isNew && column->Text().trimmed().isEmpty();
+        if ((follows || isFree || IsBrought(*column) || HoldsValueOf(former, theirs, *column)) &&
+            column->SetValue(m_list->Value(theirs))) {
+            m_brought[column->DataField()] = column->Value();
+            ShowOtherRecord(*column);
+        }
+    }
+}
+
+/// Empties what the row still has from the record that it no longer names.
+void Lookups::GiveBack(const GridColumn& cell, const std::unique_ptr<Recordset>& former) {
+    for (GridColumn* column : cell.Grid().ColumnsInOrder()) {
+        const QString theirs = TheirField(cell, *column);
+        if (!theirs.isEmpty() && HoldsValueOf(former, theirs, *column) &&
+            column->SetValue(Values::Null()))
             ShowOtherRecord(*column);
     }
 }

@@ -2,6 +2,9 @@
 
 #include "db/queries/lookupsource.h"
 
+#include <QHash>
+#include <QVariant>
+
 #include <memory>
 
 class GridColumn;
@@ -26,12 +29,17 @@ public:
 
     /// Drops what was read. Called when a cell opens, since its list may have changed.
     void Forget();
+    /// Called when a new row begins, to which no choice has brought anything yet.
+    void StartRow() { m_brought.clear(); }
     void Read(GridColumn& column, const QString& text, bool beginning);
     /// Called on each keystroke, which cancels an earlier choice from the list.
     void Typed() { m_chosen = nullptr; }
     /// Clears the foreign key when a joined column was emptied. Returns false, after showing why,
     /// when the key refused its value. What else is typed there is chosen from the list.
     bool Accept(GridColumn& column);
+    /// Clears the foreign key behind a joined column, and what its record has brought along.
+    /// Returns false, after showing why, when the key refused.
+    bool Unlink(GridColumn& joined);
 
 private:
     void SetUpColumn(GridColumn& column);
@@ -39,6 +47,11 @@ private:
     void ReadValues(GridColumn& column, const LookupSource& source);
     void Choose(GridColumn& cell);
     void TakeOver(GridColumn& cell, const std::unique_ptr<Recordset>& former);
+    void GiveBack(const GridColumn& cell, const std::unique_ptr<Recordset>& former);
+    QString TheirField(const GridColumn& cell, const GridColumn& column) const;
+    bool IsBrought(const GridColumn& column) const;
+    bool HoldsValueOf(const std::unique_ptr<Recordset>& record, const QString& theirs,
+                      const GridColumn& column) const;
 
     const TableSettings* m_settings = nullptr;
     const RecordView* m_view = nullptr;
@@ -47,4 +60,7 @@ private:
     const GridColumn* m_read = nullptr;
     /// The cell whose record was chosen from the list.
     const GridColumn* m_chosen = nullptr;
+    /// The fields of the new row that came along with a choice, such as the doctor of a patient,
+    /// and the values they got. The next choice replaces them unless the user has changed them.
+    QHash<QString, QVariant> m_brought;
 };

@@ -89,7 +89,8 @@ const GridColumn* NameColumnOf(const GridColumn& key) {
 
 bool IsBlank(const Field& field) {
     const QVariant value = field.Value();
-    return !Values::HasValue(value) || (Ado::IsText(field.Type()) && value.toString().isEmpty());
+    return !Values::HasValue(value) ||
+           (Ado::IsText(field.Type()) && value.toString().trimmed().isEmpty());
 }
 
 std::optional<QString> RecalculateDefault(const ViewField& field, const TableSettings& settings,

@@ -12,7 +12,8 @@ class GridColumn;
 class GridControl;
 class TableSettings;
 
-/// Returns whether the field holds Null or an empty text. Zero and "no" are values.
+/// Returns whether the field holds Null, or a text of nothing but blanks and line ends. Zero and
+/// "no" are values.
 bool IsBlank(const Field& field);
 
 /// Brings a field of a record form up to date before it is saved: an untouched running number is

@@ -150,7 +150,7 @@ void TableGrid::ClearCell(GridColumn& column) {
 
 /// A joined column shows another table's field, so Delete clears the foreign key. The row is saved
 /// when the user leaves it; until then Esc brings the link back.
-void TableGrid::ClearLink(const GridColumn& joined) {
+void TableGrid::ClearLink(GridColumn& joined) {
     GridColumn* key = KeyColumnOf(joined);
     if (!key || m_grid->GetAddState() == GridControl::OnEmptyLine || !m_grid->RefetchRow() ||
         !MayEdit(joined))
@@ -158,8 +158,7 @@ void TableGrid::ClearLink(const GridColumn& joined) {
     if (key->Required() || joined.Required())
         return Messages::Installed().ShowNotice(
             u"Поле '%1' обязательное. Выберите в нём другую запись"_s.arg(joined.Caption()), 5);
-    if (key->SetValue(Values::Null()))
-        ShowOtherRecord(*key);
+    m_lookups.Unlink(joined);
 }
 
 bool TableGrid::ExplainClosedCell(const GridColumn& column) const {

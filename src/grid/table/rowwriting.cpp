@@ -52,6 +52,7 @@ void TableGrid::SaveAtOnce() {
 }
 
 void TableGrid::NewRow(GridControl&) {
+    m_lookups.StartRow();
     m_defaults.StartRow();
 }
 

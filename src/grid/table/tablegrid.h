@@ -189,7 +189,7 @@ private:
     /// empty text when the cell can be opened; its row may still be closed to the user.
     QString WhyClosed(const GridColumn& column) const;
     void ClearCell(GridColumn& column);
-    void ClearLink(const GridColumn& joined);
+    void ClearLink(GridColumn& joined);
     /// Returns false when the cell can be opened, and nothing was shown.
     bool ExplainClosedCell(const GridColumn& column) const;
     void OpenLink(GridColumn& column);

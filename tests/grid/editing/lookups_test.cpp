@@ -302,6 +302,38 @@ TEST_F(ShownVisits, AChoiceShowsAndBringsWhatBelongsToItBeforeTheRowIsWritten) {
     EXPECT_EQ(told.boxes.size(), 0);
 }
 
+// Else the visit of a corrected patient stays with the first one's doctor.
+TEST_F(ShownVisits, WhatAChoiceBroughtAlongFollowsTheNextOne) {
+    const auto brought = [&] {
+        return Column(u"MainID"_s).Text() + u'|' + Column(u"Price"_s).Text();
+    };
+    ASSERT_TRUE(rows.GoToNewLine());
+    for (const auto& [doctor, values] :
+         {std::pair(u"Мельник"_s, u"1|500"_s), std::pair(u"Лаптева"_s, u"2|700"_s),
+          std::pair(QString(), u"|"_s), std::pair(u"Мельник"_s, u"1|500"_s)}) {
+        EXPECT_TRUE(Type(u"DoctorNameCalc"_s, doctor));
+        EXPECT_EQ(brought(), values);
+    }
+    EXPECT_TRUE(Type(u"MainID"_s, u"3"_s) && Type(u"Price"_s, u"450"_s));
+    EXPECT_TRUE(Type(u"DoctorNameCalc"_s, u"Лаптева"_s));
+    EXPECT_EQ(brought(), u"3|450") << "the user's own";
+    EXPECT_TRUE(grid.CommitPending());
+
+    db.Con().Execute(u"UPDATE tblVisits SET MainID = NULL, Price = NULL WHERE ID = 1"_s);
+    grid.Refresh();
+    grid.MoveFirst();
+    EXPECT_TRUE(Type(u"DoctorNameCalc"_s, u"Лаптева"_s));
+    EXPECT_EQ(brought(), u"|") << "an old visit is corrected, not filled in";
+    rows.DiscardRow();
+}
+
+TEST_F(ShownVisits, ANewRowOfBlankLinesIsNotSaved) {
+    ASSERT_TRUE(rows.GoToNewLine());
+    EXPECT_TRUE(Type(u"Notes"_s, u"\n"_s));
+    EXPECT_TRUE(grid.CommitPending());
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblVisits"_s), 2);
+}
+
 TEST_F(ShownVisits, AFormulaDefaultFollowsTheRecordUnlessTheUserSaysNo) {
     db.StoreSetting(u"qdfVisits.MainID.DefaultValue"_s, u"FORMULA: [DoctorID] * 10"_s);
     grid.OpenGrid();
