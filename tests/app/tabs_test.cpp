@@ -174,10 +174,10 @@ TEST_F(Tabs, AreKeptByARowThatCantBeSaved) {
     type(u"Вера"_s);
     GoTo(1);
     EXPECT_EQ(Current(), 0);
-    EXPECT_EQ(told.errors.size(), 1);
+    EXPECT_EQ(told.boxes.size(), 1);
     EXPECT_FALSE(MainWindow().Unload());
     EXPECT_FALSE(Program::Instance().IsEnding());
-    EXPECT_EQ(told.errors.size(), 2);
+    EXPECT_EQ(told.boxes.size(), 2);
     EXPECT_EQ(rows.Columns(rows.Col()).Text(), u"Вера") << "the user can still mend it";
 
     type(u"Ольга"_s);

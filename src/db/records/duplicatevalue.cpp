@@ -2,14 +2,15 @@
 
 #include "db/queries/viewquery.h"
 #include "db/records/confidential.h"
+#include "db/records/recordname.h"
 #include "db/schema/indexes.h"
-#include "db/settings/tablesettings.h"
-#include "db/statements.h"
+#include "db/tables/confidentialfield.h"
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
 #include "db/users/rights.h"
 #include "sql/text/sqlname.h"
 #include "util/text/literals.h"
+#include "util/text/quote.h"
 #include "util/values/value.h"
 
 using namespace Qt::StringLiterals;
@@ -26,28 +27,28 @@ QString LiteralOf(const RecordView& record, const QString& field) {
 
 QString Explain(const RecordView& record, const DuplicateValue& found, const QStringList& columns) {
     const QString table = record.DbTable();
-    const QString named = u"\"%1\" (%2)"_s.arg(CaptionOf(table, found.field), found.field);
-    QString text = u"Внесено повторяющееся значение в уникальное поле"_s;
+    const auto quoted = [](const QString& text) { return QuoteValue(text, u'"'); };
+    QStringList captions;
+    for (const QString& column : columns)
+        captions += quoted(CaptionOf(table, column));
+    QString text = u"Такие значения полей %1 уже есть"_s.arg(captions.join(u", "));
     if (columns.size() == 1) {
-        const bool isSecret = TableSettings(table).IsFieldOn(found.field, u"Confidential"_s);
-        text += u" %1. Значение %2"_s.arg(
-            named, isSecret ? QString(maskedValue) : LiteralOf(record, found.field));
-    } else {
-        QStringList captions;
-        for (const QString& column : columns)
-            captions += CaptionOf(table, column);
-        text += u". Такая комбинация значений полей \"%1\""_s.arg(captions.join(u", "));
+        const bool isSecret = IsConfidentialField(table, found.field);
+        text = u"Значение %1 поля %2 уже есть"_s.arg(
+            isSecret ? maskedValue : Values::ToText(record.FindField(found.field)->value),
+            captions.first());
     }
-    const QString other = Values::HasValue(found.key)
-                              ? u" (%1=%2)"_s.arg(KeyFieldOf(table), Values::ToText(found.key))
-                              : QString();
-    text +=
-        u" уже присутствует в таблице %1%2. Введите новое УНИКАЛЬНОЕ (неповторяющееся) "
-        u"значение или отключите \"Уникальные значения\" в свойствах поля %3."_s.arg(
-            record.BaseDbTable(), other, named);
-    if (!other.isEmpty())
-        text += u" Для перехода к существующей записи%1 нажмите кнопку \"Перейти...\""_s.arg(other);
-    return text;
+    text += u" в таблице "_s + quoted(CDb::Instance().GetTableCaption(table, true));
+    if (Values::HasValue(found.key)) {
+        const QString repeated = columns.size() == 1 ? found.field : QString();
+        const QString name =
+            NamesOfRecords(table, KeyCondition(table, found.key), repeated).value(0);
+        text += name.isEmpty() ? QString() : u": "_s + name;
+    }
+    text += u".\n\nВведите другое значение"_s;
+    if (IsAdministrator())
+        text += u" или отключите \"Уникальные значения\" в свойствах поля"_s;
+    return text + u'.';
 }
 
 /// Returns the condition for the other records with the same values, or an empty text when there

@@ -1,11 +1,9 @@
 #include "db/records/uniquevalue.h"
 
-#include "db/queries/levelvalues.h"
-#include "db/queries/viewquery.h"
+#include "db/records/recordname.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
-#include "db/users/rights.h"
 #include "sql/text/sqlname.h"
 #include "util/messages.h"
 #include "util/text/literals.h"
@@ -16,24 +14,12 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// A caption and the name behind it.
-QString Named(const QString& caption, const QString& name) {
-    return QuoteValue(caption, u'"') + u" ("_s + name + u')';
-}
-
-/// Returns the sentences that say how many records there are and name those that the user may see.
-QString DescribeRecords(qint64 count, const QVariantList& visibleKeys, const QString& keyField) {
-    constexpr qsizetype most = 20;
-    QStringList keys;
-    for (const QVariant& key : visibleKeys.mid(0, most))
-        keys += Values::ToText(key);
-    const QString total = count > 1 ? u" Всего уже таких значений: %1."_s.arg(count) : QString();
-    if (keys.isEmpty())
-        return total;
-    if (count == 1)
-        return u" Код существующей записи %1 = %2."_s.arg(keyField, keys.first());
-    return total + u" Коды существующих записей %1: %2."_s.arg(keyField, keys.join(u", ")) +
-           (visibleKeys.size() > most ? u".. (много записей)."_s : QString());
+/// Returns the sentence that says how many records there are and whose those are that the user may
+/// see.
+QString DescribeRecords(qint64 count, const QStringList& names) {
+    const QString total = count > 1 ? u" (записей: %1)"_s.arg(count) : QString();
+    const QString more = count > names.size() ? u" и другие"_s : QString();
+    return names.isEmpty() ? total : total + u": "_s + names.join(u"; ") + more;
 }
 
 }  // namespace
@@ -53,15 +39,14 @@ void CheckUniqueValue(const TableSettings& settings, const QString& field, const
     const qint64 count = ExecuteSql(u"SELECT COUNT(1)"_s + from + isSame).value.toLongLong();
     if (count == 0)
         return;
-    QVariantList keys;
-    if (keyField.endsWith(u"ID") && !IsFieldHidden(table, keyField))
-        keys = FirstColumn(u"SELECT "_s + QuoteName(keyField) + from +
-                           ViewQuery{.table = table, .filters = isSame}.Where());
-    const QString caption = CDb::Instance().GetTableCaption(table, true, &settings.All());
+    constexpr int most = 5;
+    const QStringList names = NamesOfRecords(table, isSame, field, most);
+    const auto quoted = [](const QString& text) { return QuoteValue(text, u'"'); };
     Messages::Installed().ShowMessage(
-        u"Такое значение "_s + QuoteValue(value, u'"') + u" уже присутствует в таблице "_s +
-            Named(caption, table) + u" в поле "_s + Named(CaptionOf(table, field), field) + u'.' +
-            DescribeRecords(count, keys, keyField) +
-            u" Проверьте и при необходимости измените введенное значение."_s,
+        u"Значение %1 поля %2 уже есть в таблице %3"_s.arg(
+            quoted(value), quoted(CaptionOf(table, field)),
+            quoted(CDb::Instance().GetTableCaption(table, true, &settings.All()))) +
+            DescribeRecords(count, names) +
+            u".\n\nПроверьте и при необходимости измените введенное значение."_s,
         Messages::Icon::Information, u"Повторяющееся значение"_s);
 }

@@ -1,8 +1,13 @@
+#include "db/currenterror.h"
+#include "db/records/duplicatevalue.h"
 #include "db/tables/fields.h"
+#include "db/tables/keyfield.h"
 #include "grid/cells/dataerrors.h"
 #include "grid/cells/otherrecord.h"
 #include "grid/table/tablegrid.h"
 #include "ui/forms/requiredfields.h"
+#include "util/messages.h"
+#include "util/values/value.h"
 
 #include <QScopedValueRollback>
 
@@ -38,6 +43,22 @@ void GoToNameBehindKey(GridControl& grid) {
             return;
         }
     }
+}
+
+/// Returns why a unique index refused the row: whose record holds the value already. Returns an
+/// empty text when the index is not one of this table.
+QString ExplainDuplicate(const RecordView& view) {
+    Recordset& rows = *view.Rows();
+    QStringList changed;
+    for (int i = 0; i < rows.FieldCount(); ++i) {
+        if (rows.Fields(i).IsChanged())
+            changed += rows.Fields(i).Name();
+    }
+    const QString key = KeyFieldOf(view.DbTable());
+    const QVariant own =
+        rows.FieldIndex(key) < 0 ? Values::Null() : rows.Fields(key).OriginalValue();
+    const std::optional<DuplicateValue> found = FindDuplicateValue(view, changed, own);
+    return found ? found->message : QString();
 }
 
 }  // namespace
@@ -95,7 +116,15 @@ void TableGrid::AfterUpdate(GridControl&) {
 }
 
 void TableGrid::Error(GridControl&, const DbError& error, bool& shown) {
-    HandleGridDataError(*m_grid, error, shown);
+    const QString duplicate = error.kind() == DbError::Kind::Duplicate
+                                  ? Quietly(QString(), [&] { return ExplainDuplicate(m_view); })
+                                  : QString();
+    shown = !duplicate.isEmpty();
+    if (shown)
+        Messages::Installed().ShowMessage(duplicate, Messages::Icon::Warning,
+                                          u"Повторяющееся значение"_s);
+    else
+        HandleGridDataError(*m_grid, error, shown);
 }
 
 /// The grid never deletes rows itself; the Delete command does, after asking.

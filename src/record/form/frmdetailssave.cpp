@@ -125,6 +125,7 @@ bool frmDetails::CheckUniqueFieldsOnForm() {
                     .icon = QMessageBox::Warning};
     if (Values::HasValue(duplicate->key)) {
         InstallMsgBoxHook(u"Перейти..."_s);
+        text.text += u" Кнопка \"Перейти...\" покажет ту запись."_s;
         text.buttons |= QMessageBox::Cancel;
     }
     if (MsgBox(text) != QMessageBox::Cancel || !m_host || !m_grid)

@@ -167,5 +167,6 @@ TEST_F(VisibleRows, TheWarningOfARepeatedValueNamesNoHiddenRecord) {
     MessageLog told;
     CheckUniqueValue(TableSettings(view), u"Born"_s, u"05.03.1990"_s, 1);
     ASSERT_EQ(told.boxes.size(), 1);
-    EXPECT_TRUE(told.boxes[0].contains(u"записей ID: 2. ")) << told.boxes[0].toStdString();
+    EXPECT_TRUE(told.boxes[0].contains(u"(записей: 2): Борис и другие."))
+        << told.boxes[0].toStdString();
 }

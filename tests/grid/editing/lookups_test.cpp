@@ -334,6 +334,19 @@ TEST_F(ShownVisits, ANewRowOfBlankLinesIsNotSaved) {
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblVisits"_s), 2);
 }
 
+TEST_F(ShownVisits, ARepeatedNumberIsToldByCaptionsAndItsOwner) {
+    db.Con().Execute(u"CREATE UNIQUE INDEX Once ON tblVisits (Price)"_s);
+    db.Con().Execute(u"UPDATE tblVisits SET Notes = 'Боль'"_s);
+    db.StoreSetting(u"tblVisits.Price.Caption"_s, u"Цена"_s);
+    grid.OpenGrid();
+    EXPECT_TRUE(Type(u"Price"_s, u"450"_s));
+    EXPECT_FALSE(grid.CommitPending());
+    ASSERT_EQ(told.boxes.size(), 1);
+    EXPECT_TRUE(told.boxes[0].startsWith(u"Значение 450 поля \"Цена\" уже есть в таблице"))
+        << told.boxes[0].toStdString();
+    rows.DiscardRow();
+}
+
 TEST_F(ShownVisits, AFormulaDefaultFollowsTheRecordUnlessTheUserSaysNo) {
     db.StoreSetting(u"qdfVisits.MainID.DefaultValue"_s, u"FORMULA: [DoctorID] * 10"_s);
     grid.OpenGrid();
@@ -566,5 +579,5 @@ TEST_F(ListedPatients, WarnsOfRepeatedValues) {
     EXPECT_EQ(told.boxes.size(), 0);
     EXPECT_TRUE(Type(u"City"_s, u"Тверь"_s));
     ASSERT_EQ(told.boxes.size(), 1);
-    EXPECT_TRUE(told.boxes.first().contains(u"Код существующей записи ID = 2."));
+    EXPECT_TRUE(told.boxes.first().contains(u": ID 2.")) << told.boxes.first().toStdString();
 }

@@ -305,13 +305,12 @@ TEST_F(ShownTable, NeverDropsARowWithoutAWord) {
     type(u"Анна"_s);
     EXPECT_FALSE(grid.Refresh());
     EXPECT_EQ(Current(u"Name"_s), u"Анна") << "the user can still mend it";
-    EXPECT_EQ(told.errors.size(), 1);
+    EXPECT_EQ(told.boxes.size(), 1);
 
     // The database closes whatever the row holds.
     grid.CloseGrid();
     EXPECT_TRUE(grid.IsClosed());
-    EXPECT_EQ(told.errors.size(), 2);
-    EXPECT_EQ(told.boxes.size(), 1) << "the row is lost";
+    EXPECT_EQ(told.boxes.size(), 3) << "why, and that the row is lost";
     grid.OpenGrid();
     EXPECT_TRUE(grid.Enable());
     EXPECT_EQ(Current(u"Name"_s), u"Ольга");

@@ -292,10 +292,9 @@ struct ClosingBoxes : MessageLog {
         grid.CloseGrid();
         return MessageLog::AskYesNo(question, title);
     }
-    void ShowErrorMessage(const QString& place, const std::exception& error,
-                          const ErrorReport& report) override {
+    void ShowMessage(const QString& text, Icon icon, const QString& title) override {
         grid.CloseGrid();
-        MessageLog::ShowErrorMessage(place, error, report);
+        MessageLog::ShowMessage(text, icon, title);
     }
 
     MyGrid& grid;
@@ -313,7 +312,7 @@ TEST_F(RowsBelow, CanBeClosedByWhateverIsTold) {
     open(u"tblVisits"_s);
     Write(u"Price"_s, u"20"_s);
     EXPECT_FALSE(grid.CommitPending());
-    EXPECT_EQ(boxes.errors.size(), 1);
+    EXPECT_TRUE(boxes.boxes.last().startsWith(u"Значение 20")) << "the others tell of the close";
     open(u"tblVisits"_s);
     Button(u"Delete"_s).click();
     open(u"tblDrugs"_s);
