@@ -2,11 +2,13 @@
 
 #include "db/currenterror.h"
 #include "db/host.h"
+#include "db/queries/lookupsource.h"
 #include "db/rows/navigation.h"
 #include "db/schema/views.h"
 #include "db/users/rights.h"
 #include "grid/boxes/mybox.h"
 #include "grid/editing/rowactions.h"
+#include "grid/table/commands/recordcommands.h"
 #include "grid/table/frmtable.h"
 #include "grid/table/mygrid.h"
 #include "grid/table/subtables/subtablespane.h"
@@ -17,14 +19,20 @@
 #include "ui/controls/value.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/icons.h"
+#include "ui/looks/tags.h"
 #include "ui/windows/formposition.h"
+#include "ui/windows/keys.h"
+#include "ui/windows/runlater.h"
 #include "util/messages.h"
 #include "util/values/value.h"
 
+#include <QAction>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTabWidget>
+#include <QToolBar>
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
@@ -112,6 +120,32 @@ void frmDetails::keyPressEvent(QKeyEvent* event) {
     close();
 }
 
+/// The key of the toolbar's button "Добавить" works in the form as it does in the table behind it.
+bool frmDetails::KeyDown(QKeyEvent& event) {
+    const QString name = HotKeyName(event);
+    const auto* add = m_host ? m_host->MainToolbar().findChild<QAction*>(u"Add"_s) : nullptr;
+    if (name.isEmpty() || !add || !add->isVisible() || GetTagValue(add, u"HotKey"_s) != name)
+        return false;
+    if (event.isAutoRepeat())
+        return true;
+    const bool isSwitchedOn = m_isSubTable || add->isEnabled();
+    if (isSwitchedOn && m_grid && TakesCopies(*m_host, *m_grid))
+        AddAnother();
+    else
+        Messages::Installed().ShowNotice(u"Добавить сюда запись вам нельзя"_s, 5);
+    return true;
+}
+
+void frmDetails::AddAnother() {
+    if (!MayLeaveRecord() || !m_host || !m_grid)
+        return;
+    RunLater(m_grid, [host = m_host, grid = m_grid] {
+        if (host && !host->IsClosed())
+            OpenDetailsForm({*host, *grid}, Mode::Add);
+    });
+    CloseUnasked();
+}
+
 void frmDetails::Unloading() {
     SaveFormPosition(*this, {.key = PositionKey()});
 }
@@ -192,26 +226,44 @@ void frmDetails::FocusBox(MyBox& box) {
     box.setFocus();
 }
 
-/// Whoever opens the form from a cell wants to change that field. When he can't, typing changes
-/// nothing until he chooses another.
-void frmDetails::FocusFirstBox(const QString& wantedField) {
+/// Whoever opens the form from a cell wants to change that field. Otherwise returns the first box
+/// that can be written, but none with the name of another record: that is the last thing that
+/// somebody wants to type over. Returns null when there is none.
+MyBox* frmDetails::FirstBox(const QString& wantedField) const {
     const QList<MyBox*> boxes = m_record.ShownBoxes();
-    // A name that is there already is the last thing that somebody wants to type over.
-    const auto isFirst = [&](const MyBox* box) {
-        if (!wantedField.isEmpty())
-            return box->DataField() == wantedField;
-        return box->IsEditable() && m_pages.first()->isAncestorOf(box) &&
-               (box->ForeignKey().isEmpty() || Values::ToText(box->Value()).isEmpty());
+    const auto isFree = [&](const MyBox* box) {
+        const bool namesRecord = !box->ForeignKey().isEmpty() &&
+                                 !(AddNewMode() && Values::ToText(box->Value()).isEmpty());
+        return box->IsEditable() && m_pages.first()->isAncestorOf(box) && !namesRecord;
     };
-    const auto first = std::ranges::find_if(boxes, isFirst);
+    auto first = std::ranges::find(boxes, wantedField, &MyBox::DataField);
     if (first == boxes.end())
+        first = std::ranges::find_if(boxes, isFree);
+    return first == boxes.end() ? nullptr : *first;
+}
+
+void frmDetails::FocusFirstBox(const QString& wantedField) {
+    MyBox* first = FirstBox(wantedField);
+    if (!first)
         return cmdCancel->setFocus();
-    FocusBox(**first);
-    // One key must not replace a long text, which is written on.
-    if (auto* memo = qobject_cast<QPlainTextEdit*>((*first)->MainControl()))
+    FocusBox(*first);
+    PlaceCaret(*first);
+}
+
+/// In a new record typing replaces a default. In a stored one it goes on behind the text, since one
+/// key must not replace a surname. But a value from a list is replaced as a whole: a town typed
+/// behind another would be a new one.
+void frmDetails::PlaceCaret(const MyBox& box) {
+    const bool hasList =
+        box.ForeignKey().isEmpty() && !LookupSource::Of(box.DataField(), m_settings).IsEmpty();
+    if (auto* memo = qobject_cast<QPlainTextEdit*>(box.MainControl()))
         memo->moveCursor(QTextCursor::End);
-    else if ((*first)->MainType() == MyBox::Text || (*first)->MainType() == MyBox::DropDown)
-        SetFocusSafe((*first)->MainControl(), {.selectAll = true});
+    else if (box.MainType() != MyBox::Text && box.MainType() != MyBox::DropDown)
+        return;
+    else if (AddNewMode() || hasList)
+        SetFocusSafe(box.MainControl(), {.selectAll = true});
+    else if (auto* line = qobject_cast<QLineEdit*>(box.MainControl()))
+        line->end(false);
 }
 
 void frmDetails::ShowHistory() {

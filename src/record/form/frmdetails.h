@@ -42,6 +42,7 @@ public:
 protected:
     bool AboutToClose() override;
     void Unloading() override;
+    bool KeyDown(QKeyEvent& event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void Resized() override { setWindowTitle(Caption()); }
 
@@ -66,6 +67,8 @@ private:
     void LoadNewRecord();
     void LoadCurrentRow();
     void Move(void (*move)(Recordset*));
+    /// Closes this record and opens the form for a new one of the same table.
+    void AddAnother();
     /// Asks whether to save what was entered. Returns false when the user stays in the record.
     bool MayLeaveRecord();
     void CloseUnasked();
@@ -74,6 +77,8 @@ private:
     void ShowHistory();
     void FocusBox(MyBox& box);
     void FocusFirstBox(const QString& wantedField);
+    MyBox* FirstBox(const QString& wantedField) const;
+    void PlaceCaret(const MyBox& box);
 
     // Saving (frmdetailssave.cpp).
 

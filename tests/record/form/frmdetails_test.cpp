@@ -5,6 +5,7 @@
 #include "grid/boxes/mybox.h"
 #include "grid/patients.h"
 #include "grid/table/mygrid.h"
+#include "grid/toolbar/gridtoolbar.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/user.h"
 #include "util/values/value.h"
@@ -118,33 +119,65 @@ TEST_F(RecordForm, WritesOneRecordAndKeepsAColleaguesChange) {
     EXPECT_EQ(grid.MainGrid().FindColumn(u"Name"_s)->Text(), u"Ия");
 }
 
-TEST_F(RecordForm, TypingReplacesTheTextOfItsFirstBox) {
+// Else one letter replaces a surname, or the telephone number does.
+TEST_F(RecordForm, TypingGoesOnInTheCellThatWasDoubleClicked) {
     Store(u"qdfMain.EditProperties"_s,
-          u"Group1Caption|Карта~Group2Caption|Рождение~Group2Fields|Born"_s);
-    Open(Edit);
-    form->activateWindow();
-    QCoreApplication::processEvents();
-    user.Type(u"Ия"_s);
-    Click(u"cmdOK"_s);
-    EXPECT_EQ(Patient(1), u"Ия|Ржев");
+          u"Group1Caption|Карта~Group2Caption|Дом~Group2Fields|City,Born"_s);
+    const struct {
+        QString field, lookups, typed, stored;
+    } cases[] = {
+        {u"City"_s, {}, u" 2"_s, u"Вера|Ржев 2"_s},
+        {u"City"_s, u"Ржев\rТверь"_s, u"Тверь"_s, u"Вера|Тверь"_s},
+        {u"Name"_s, {}, u"ника"_s, u"Вераника|Тверь"_s},
+        {u"ID"_s, {}, u" Ия"_s, u"Вераника Ия|Тверь"_s},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.field.toStdString());
+        Store(u"qdfMain.City.Lookups"_s, each.lookups);
+        OpenGrid();
+        RunProgram({[&] { user.DoubleClick(CellOf(grid.MainGrid(), 0, each.field)); },
+                    [&] {
+                        form = qobject_cast<frmDetails*>(QApplication::activeModalWidget());
+                        ASSERT_TRUE(form);
+                        user.Type(each.typed);
+                        Click(u"cmdOK"_s);
+                    }});
+        EXPECT_EQ(Patient(1), each.stored);
+    }
 }
 
-// Else the telephone number replaces the surname.
-TEST_F(RecordForm, OpensOnTheFieldThatWasDoubleClicked) {
-    Store(u"qdfMain.EditProperties"_s,
-          u"Group1Caption|Карта~Group2Caption|Дом~Group2Fields|City"_s);
-    OpenGrid();
-    RunProgram({[&] { user.DoubleClick(CellOf(grid.MainGrid(), 0, u"City"_s)); },
+TEST_F(RecordForm, TheKeyOfAddOpensANewCardAfterAQuestion) {
+    const auto openGrid = [&](bool enabled) {
+        const ToolbarText buttons{{.key = u"Add"_s, .enabled = enabled, .hotKey = u"F9"_s},
+                                  {.key = u"Edit"_s}};
+        EXPECT_TRUE(SaveToolbarString(db.UserID(), u"qdfMain"_s, ToolbarToText(buttons), 0));
+        OpenGrid();
+    };
+    const auto card = [&](bool isNew) {
+        form = qobject_cast<frmDetails*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(form);
+        EXPECT_EQ(form->AddNewMode(), isNew);
+    };
+    const auto open = [&] { user.DoubleClick(CellOf(grid.MainGrid(), 0, u"Name"_s)); };
+    const auto pressKey = [&](bool inNew, const QString& typed) {
+        card(inNew);
+        if (!typed.isEmpty())
+            TypeInto(u"Name"_s, typed);
+        user.Press(Qt::Key_F9);
+    };
+    openGrid(true);
+    RunProgram({open, [&] { pressKey(false, u"Ия"_s); }, [&] { AnswerQuestion(QMessageBox::Yes); },
+                [&] { pressKey(true, {}); }, [&] { pressKey(true, u"Ева"_s); },
+                [&] { AnswerQuestion(QMessageBox::Cancel); }, [&] { Click(u"cmdOK"_s); }});
+    EXPECT_EQ(Patient(1) + Patient(4) + Patient(5), u"Ия|РжевЕва|");
+
+    openGrid(false);
+    RunProgram({open, [&] { pressKey(false, {}); },
                 [&] {
-                    form = qobject_cast<frmDetails*>(QApplication::activeModalWidget());
-                    ASSERT_TRUE(form);
-                    user.Type(u"Тверь"_s);
-                    Click(u"cmdOK"_s);
+                    card(false);
+                    Click(u"cmdCancel"_s);
                 }});
-    EXPECT_EQ(Patient(1), u"Вера|Тверь");
-    RunProgram({[&] { user.DoubleClick(CellOf(grid.MainGrid(), 0, u"ID"_s)); },
-                [&] { user.Type(u"39\n"_s); }});
-    EXPECT_EQ(Patient(1), u"Вера|Тверь") << "a field that can't be changed was chosen";
+    EXPECT_TRUE(told.statuses.join(u'|').contains(u"нельзя"));
 }
 
 TEST_F(RecordForm, ChangesANewRecordThatAFilterHides) {
@@ -281,6 +314,7 @@ TEST_F(RecordForm, FindsTheOtherRecordWithAUniqueValue) {
     TypeInto(u"Name"_s, u"Борис"_s);
     ASSERT_TRUE(find());
     EXPECT_EQ(find()->key.toInt(), 3);
+    EXPECT_TRUE(find()->message.contains(u"Борис Ржев")) << find()->message.toStdString();
 }
 
 TEST_F(RecordForm, OpensByEnterWhereverTheMouseIs) {
