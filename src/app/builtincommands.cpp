@@ -23,6 +23,8 @@
 #include "settings/upkeep/frmsynchronize.h"
 #include "ui/services/shell.h"
 #include "ui/windows/loadedwindows.h"
+#include "util/files/oldpaths.h"
+#include "util/messages.h"
 #include "util/product.h"
 
 #include <QCoreApplication>
@@ -43,6 +45,8 @@ void ChangeUser() {
 
 void OpenDocumentsFolder() {
     const QString folder = GetDocumentsFolder();
+    if (const QString refusal = RefuseOldPath(folder); !refusal.isEmpty())
+        return Messages::Installed().ShowMessage(refusal, Messages::Icon::Warning);
     QDir().mkpath(folder);
     OpenFileInShell(folder);
 }

@@ -39,6 +39,8 @@ constexpr int usualTextSize = 255;
 std::optional<QVariant> Constant(const Jet::Expression& expression) {
     if (expression.kind == Jet::Expression::Kind::Literal)
         return expression.value;
+    if (expression.bare && (expression.name == u"YES" || expression.name == u"NO"))
+        return expression.name == u"YES";
     if (expression.kind != Jet::Expression::Kind::Operation ||
         expression.op != Jet::Operator::Minus)
         return {};

@@ -294,6 +294,8 @@ Typed Builder::WriteFunction(const Expression& expression, Scope& scope) {
     if (expression.bare) {
         if (std::optional<Typed> column = FindColumn({}, name, scope))
             return *column;
+        if (name == u"YES" || name == u"NO")
+            return WriteLiteral({.value = name == u"YES"});
     }
     if (IsTotal(name))
         return WriteTotal(expression, scope);

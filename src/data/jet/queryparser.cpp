@@ -191,7 +191,7 @@ QueryParser::Branch QueryParser::ReadWord() {
         Skip();
         return literal;
     }
-    if (AtWord(u"NOW") || AtWord(u"DATE") || AtWord(u"TIME")) {
+    if (AtWord(u"NOW") || AtWord(u"DATE") || AtWord(u"TIME") || AtWord(u"YES") || AtWord(u"NO")) {
         Branch function(Expression::Kind::Function);
         function.expression.bare = true;
         function.expression.name = TakeValue().toUpper();

@@ -61,8 +61,8 @@ struct Expression {
     Kind kind = Kind::Literal;
     Operator op = Operator::Equal;
     bool negated = false;
-    /// True for a function without brackets (NOW, DATE, TIME). A column of that name takes
-    /// precedence.
+    /// True for a function without brackets (NOW, DATE, TIME) and for the constants YES and NO. A
+    /// column of that name takes precedence.
     bool bare = false;
     int literal = -1;
     /// Numbers are int or double, dates QDateTime, True and False bool.

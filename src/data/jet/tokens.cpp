@@ -29,7 +29,7 @@ constexpr std::array<Sign, 128> asciiSigns = [] {
     mark(u"\t\n\v\f\r ", Sign::Blank);
     mark(u"abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ_$@", Sign::Letter);
     mark(u"0123456789", Sign::Digit);
-    mark(u"(),.;+-*/\\&^=<>", Sign::Symbol);
+    mark(u"(),.!;+-*/\\&^=<>", Sign::Symbol);
     mark(u"'\"", Sign::Quote);
     mark(u"[", Sign::Bracket);
     mark(u"#", Sign::Hash);
@@ -90,8 +90,9 @@ struct Moment {
     }
 };
 
-/// Reads the text of a date literal: 2024-03-05, 3/5/2024 (month first) or 5.3.2024 (day first),
-/// each with an optional H:mm or H:mm:ss, or a time alone. AM or PM may follow the time.
+/// Reads the text of a date literal: 2024-03-05, 3/5/2024 (month first, unless it is no month) or
+/// 5.3.2024 (day first), each with an optional H:mm or H:mm:ss, or a time alone. AM or PM may
+/// follow the time.
 std::optional<Moment> ReadMoment(QStringView text) {
     text = text.trimmed();
     const bool isPm = text.endsWith(u"PM", Qt::CaseInsensitive);
@@ -112,9 +113,9 @@ std::optional<Moment> ReadMoment(QStringView text) {
         return {};
     else if (yearFirst)
         moment = {a, b, c, hour, minute, second};
-    else if (day == u"//")
+    else if (day == u"//" && a <= 12)
         moment = {c, a, b, hour, minute, second};
-    else if (day == u"..")
+    else if (day == u"//" || day == u"..")
         moment = {c, b, a, hour, minute, second};
     else
         return {};
@@ -213,6 +214,9 @@ private:
         if (first == '.' && IsDigit(Peek(1)))
             return CutNumber();
         ++m_at;
+        // [Patients]![Name] is the same as [Patients].[Name]. SQL Server's != is not read.
+        if (first == '!' && SignOf(Peek()) != Sign::Bracket && SignOf(Peek()) != Sign::Letter)
+            return TokenKind::Invalid;
         if (first == '/' && Peek() == '*') {
             ++m_at;
             return TokenKind::Invalid;
@@ -391,6 +395,8 @@ QStringView Tokens::Symbol(const Token& token) const {
     if (token.kind != TokenKind::Symbol)
         return {};
     const QStringView written = Written(token);
+    if (written == u"!")
+        return u".";
     if (written.size() == 1)
         return written;
     if (written.front() != u'=' && written.back() != u'=')

@@ -19,7 +19,7 @@ struct Token {
         Whole,      ///< a whole number of 32 bits
         Fraction,   ///< any other number
         Date,       ///< #...#, an existing day or time
-        Symbol,     ///< one of ( ) , . ; + - * / \ & ^ = < > <= >= <>
+        Symbol,     ///< one of ( ) , . ; + - * / \ & ^ = < > <= >= <>; "!" between names is a "."
         Invalid,    ///< anything that a statement can't contain: an open quote, a comment, a stray
                     ///< character
     };
@@ -58,7 +58,7 @@ public:
     QString Value(const Token& token) const;
     /// Returns the value of a literal: a QString, an int, a double or a QDateTime.
     QVariant LiteralValue(const Token& token) const;
-    /// Returns the symbol without blanks inside, or an empty text when the token is none.
+    /// Returns the symbol without blanks inside ("." for "!"), or an empty text when it is none.
     QStringView Symbol(const Token& token) const;
     /// Returns whether the token is this word, without quotes or brackets. Ignores letter case.
     bool IsWord(const Token& token, QStringView word) const;

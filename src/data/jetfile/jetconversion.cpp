@@ -82,6 +82,9 @@ JetConversion JetConversion::FromJson(const QJsonObject& json) {
     for (const QJsonValue& value : json["defaults"_L1].toArray())
         conversion.defaults.push_back(
             {value[0].toString(), value[1].toString(), value[2].toString()});
+    for (const QJsonValue& value : json["lostColumns"_L1].toArray())
+        conversion.lostColumns.push_back(
+            {value[0].toString(), value[1].toString(), value[2].toString()});
     conversion.views = json["views"_L1].toVariant().toStringList();
     conversion.losses = json["losses"_L1].toVariant().toStringList();
     return conversion;
@@ -95,8 +98,12 @@ QJsonObject JetConversion::ToJson() const {
     QJsonArray calculated;
     for (const auto& [table, column, expression] : defaults)
         calculated += QJsonArray{table, column, expression};
+    QJsonArray lost;
+    for (const auto& [view, column, formula] : lostColumns)
+        lost += QJsonArray{view, column, formula};
     return {{"tables"_L1, all},
             {"defaults"_L1, calculated},
+            {"lostColumns"_L1, lost},
             {"views"_L1, QJsonArray::fromStringList(views)},
             {"losses"_L1, QJsonArray::fromStringList(losses)}};
 }

@@ -31,8 +31,16 @@ struct JetConversion {
         QString expression;
     };
 
+    /// A column of a view whose formula the program doesn't understand. It is Null.
+    struct LostColumn {
+        QString view;
+        QString column;
+        QString formula;
+    };
+
     std::vector<Table> tables;
     std::vector<CalculatedDefault> defaults;
+    std::vector<LostColumn> lostColumns;
     QStringList views;
     /// One line for each kind of thing that the new file lacks or has in another form.
     QStringList losses;

@@ -4,50 +4,12 @@
 #include "data/file/filebackend.h"
 #include "data/jetfile/jetobjects.h"
 #include "data/jetfile/jettablecopier.h"
+#include "data/jetfile/jetviews.h"
 
 #include <algorithm>
 #include <utility>
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-bool Understands(Connection& connection, const QString& sql) {
-    try {
-        connection.Describe(sql);
-        return true;
-    } catch (const DbError&) {
-        return false;
-    }
-}
-
-/// A view may use another one, so those that fail are tried again after the others.
-QStringList CreateViews(std::vector<JetQuery> queries, Connection& to, JetLosses& losses) {
-    QStringList created;
-    for (bool goesOn = true; goesOn;) {
-        const size_t before = queries.size();
-        std::erase_if(queries, [&](const JetQuery& query) {
-            const QString sql = query.Sql();
-            if (sql.isEmpty() || !Understands(to, sql))
-                return false;
-            const QString name = FreeJetName(query.name, [&](const QString& taken) {
-                return to.CurrentSchema().FindTable(taken) || to.CurrentSchema().FindView(taken);
-            });
-            to.Execute(u"CREATE VIEW %1 AS "_s.arg(Bracketed(name)) + sql);
-            created += name;
-            return true;
-        });
-        goesOn = queries.size() < before;
-    }
-    for (const JetQuery& query : queries)
-        losses.Add(
-            u"Не перенесены запросы, которые программа не понимает или которые меняют "
-            u"данные"_s,
-            query.name);
-    return created;
-}
-
-}  // namespace
 
 JetConversion CopyJetFile(JetFile& from, const QString& target,
                           const std::function<void(int, const QString&)>& progress) {
@@ -86,7 +48,7 @@ JetConversion CopyJetFile(JetFile& from, const QString& target,
     JetFile::AllowTenSeconds();
     JetObjects objects = JetObjects::Read(from);
     JetFile::AllowAnyTime();
-    conversion.views = CreateViews(std::move(objects.queries), to, losses);
+    CreateJetViews(std::move(objects.queries), to, conversion, losses);
     for (const QString& table : objects.linkedTables)
         losses.Add(u"Не перенесены связанные таблицы, записи которых лежат в других файлах"_s,
                    table);

@@ -15,8 +15,6 @@ namespace {
 
 using Piece = JetQuery::Piece;
 
-enum Option { AllColumns = 1, Distinct = 2, DistinctRow = 8, Top = 16, Percent = 32 };
-
 /// Returns the name with brackets if it needs them.
 QString Name(const QString& name) {
     static const QRegularExpression word(u"^[^\\W\\d]\\w*$"_s,
@@ -30,6 +28,56 @@ QString Name(const QString& name) {
         }
     }
     return u'[' + name + u']';
+}
+
+/// Writes a text of a LIKE pattern with the signs of this program: % for *, _ for ?, [0-9] for #.
+QString ToOurPattern(QStringView pattern) {
+    static const QHash<QChar, QString> signs = {
+        {u'*', u"%"_s}, {u'?', u"_"_s}, {u'#', u"[0-9]"_s}, {u'%', u"[%]"_s}, {u'_', u"[_]"_s}};
+    QString result;
+    bool isInClass = false;
+    for (const QChar sign : pattern) {
+        isInClass = sign == u'[' || (isInClass && sign != u']');
+        result += isInClass ? QString(sign) : signs.value(sign, sign);
+    }
+    return result;
+}
+
+/// Returns the index behind the pattern that begins here. It may be joined from several pieces.
+size_t EndOfPattern(const Jet::Tokens& tokens, size_t index) {
+    constexpr QStringView ends[] = {u",",  u"=",   u"<",      u">",     u"<=",    u">=",
+                                    u"<>", u"AND", u"OR",     u"XOR",   u"EQV",   u"IMP",
+                                    u"AS", u"IS",  u"GROUP",  u"ORDER", u"UNION", u"HAVING",
+                                    u";",  u"IN",  u"BETWEEN"};
+    for (int depth = 0; index + 1 < tokens.Size(); ++index) {
+        const Jet::Token& token = tokens[index];
+        depth += tokens.IsSymbol(token, u"(") - tokens.IsSymbol(token, u")");
+        const bool isEnd = std::ranges::any_of(ends, [&](QStringView end) {
+            return tokens.IsSymbol(token, end) || tokens.IsWord(token, end);
+        });
+        if (depth < 0 || (depth == 0 && isEnd))
+            break;
+    }
+    return index;
+}
+
+/// Translates the patterns behind LIKE. Those behind ALIKE have the signs of this program already.
+QString WithOurPatterns(QString sql) {
+    const Jet::Tokens tokens(sql);
+    std::vector<std::pair<Jet::Token, QString>> changes;
+    for (size_t i = 0; i < tokens.Size(); ++i) {
+        if (tokens.IsWord(tokens[i], u"ALIKE"))
+            changes.emplace_back(tokens[i], u"Like"_s);
+        if (!tokens.IsWord(tokens[i], u"LIKE"))
+            continue;
+        for (const size_t end = EndOfPattern(tokens, i + 1); i < end; ++i)
+            if (tokens[i].kind == Jet::Token::Kind::Text)
+                changes.emplace_back(tokens[i], ToOurPattern(tokens.Written(tokens[i])));
+        --i;
+    }
+    for (auto change = changes.rbegin(); change != changes.rend(); ++change)
+        sql.replace(change->first.start, change->first.length, change->second);
+    return sql;
 }
 
 bool IsSame(const QString& name, const QString& other) {
@@ -118,7 +166,7 @@ public:
             parts += WithoutEnd(source->expression);
         if (parts.size() < 2)
             return {};
-        const QString all = OptionBits() & Distinct ? QString() : u"ALL "_s;
+        const QString all = OptionBits() & JetQuery::Distinct ? QString() : u"ALL "_s;
         return parts.join(u" UNION "_s + all) + Clause(Piece::OrderBy);
     }
 
@@ -140,12 +188,13 @@ private:
 
     QString Options() const {
         const int bits = OptionBits();
-        QString text = bits & Distinct      ? u"DISTINCT "_s
-                       : bits & DistinctRow ? u"DISTINCTROW "_s
-                                            : QString();
-        if (bits & Top)
+        QString text = bits & JetQuery::Distinct      ? u"DISTINCT "_s
+                       : bits & JetQuery::DistinctRow ? u"DISTINCTROW "_s
+                                                      : QString();
+        if (bits & JetQuery::Top)
             for (const Piece* options : Pieces(Piece::Options))
-                text += u"TOP "_s + options->name1 + (bits & Percent ? u" PERCENT "_s : u" "_s);
+                text += u"TOP "_s + options->name1 +
+                        (bits & JetQuery::Percent ? u" PERCENT "_s : u" "_s);
         return text;
     }
 
@@ -155,7 +204,7 @@ private:
             columns += column->name1.isEmpty()
                            ? column->expression
                            : column->expression + u" AS "_s + Name(column->name1);
-        if (OptionBits() & AllColumns)
+        if (OptionBits() & JetQuery::AllColumns)
             columns += u"*"_s;
         return columns.join(u", ");
     }
@@ -207,18 +256,6 @@ private:
 
 }  // namespace
 
-QString WithTrueAndFalse(QString expression) {
-    const Jet::Tokens tokens(expression);
-    for (size_t i = tokens.Size(); i-- > 0;) {
-        const Jet::Token& token = tokens[i];
-        const bool isYes = tokens.IsWord(token, u"YES");
-        const bool isField = i > 0 && tokens.IsSymbol(tokens[i - 1], u".");
-        if ((isYes || tokens.IsWord(token, u"NO")) && !isField)
-            expression.replace(token.start, token.length, isYes ? u"True"_s : u"False"_s);
-    }
-    return expression;
-}
-
 QString JetQuery::Sql() const {
     constexpr int select = 1;
     constexpr int unionOfSelects = 9;
@@ -233,9 +270,19 @@ QString JetQuery::Sql() const {
             kind = piece.flag;
         if (piece.attribute == Piece::Parameter)
             return {};
-        piece.expression = WithTrueAndFalse(piece.expression);
+        piece.expression = WithOurPatterns(piece.expression);
     }
     if (kind == select)
         return SelectText(std::move(readable)).Select();
     return kind == unionOfSelects ? SelectText(std::move(readable)).Union() : QString();
+}
+
+bool JetQuery::Has(Option option) const {
+    return std::ranges::any_of(pieces, [&](const Piece& piece) {
+        return piece.attribute == Piece::Options && (piece.flag & option);
+    });
+}
+
+bool JetQuery::Has(Piece::Attribute attribute) const {
+    return std::ranges::count(pieces, int(attribute), &Piece::attribute) > 0;
 }

@@ -4,9 +4,6 @@
 
 #include <vector>
 
-/// Writes Jet's constants Yes and No as True and False.
-QString WithTrueAndFalse(QString expression);
-
 /// A query as Jet stores it: in pieces, which are rows of its table MSysQueries.
 struct JetQuery {
     /// The pieces of one kind are in their order.
@@ -32,11 +29,16 @@ struct JetQuery {
         QString name2 = {};
     };
 
+    /// The bits of `Options`.
+    enum Option { AllColumns = 1, Distinct = 2, DistinctRow = 8, Top = 16, Percent = 32 };
+
     QString name;
     int objectFlags = 0;  ///< from the engine's list of objects
     std::vector<Piece> pieces;
 
-    /// Returns the query as a SELECT, or an empty text when it changes data or needs what a SELECT
-    /// can't express: parameters, row headings, another server.
+    bool Has(Option option) const;
+    bool Has(Piece::Attribute attribute) const;
+    /// Returns the query as a SELECT of this program, or an empty text when it changes data or
+    /// needs what a SELECT can't express: parameters, row headings, another server.
     QString Sql() const;
 };

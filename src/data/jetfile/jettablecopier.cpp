@@ -3,7 +3,6 @@
 #include "data/connection.h"
 #include "data/file/filebackend.h"
 #include "data/jet/parser.h"
-#include "data/jetfile/jetquery.h"
 #include "data/rewrite.h"
 
 #include <algorithm>
@@ -150,8 +149,8 @@ QString JetTableCopier::DefaultOf(const JetColumn& column, const ColumnDeclarati
     if (text.isEmpty())
         return {};
     try {
-        return DefaultText(Jet::ParseExpression(Jet::Tokens(WithTrueAndFalse(text))),
-                           declared.AdoType(), column.name, m_to.File());
+        return DefaultText(Jet::ParseExpression(Jet::Tokens(text)), declared.AdoType(), column.name,
+                           m_to.File());
     } catch (const DbError&) {
         m_defaults.push_back({m_declaration.name, declared.name, text});
         return {};

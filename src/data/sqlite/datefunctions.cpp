@@ -3,6 +3,7 @@
 #include "util/values/compare.h"
 #include "util/values/date.h"
 #include "util/values/format.h"
+#include "util/values/formatfunctions.h"
 
 #include <algorithm>
 #include <iterator>
@@ -202,6 +203,16 @@ QString Format(TypedValue value, const Pattern& pattern, std::optional<qint64> f
     return pattern.format.Apply(value.ToVariant());
 }
 
+template <Values::FormatFunction function>
+QString FormatBy(TypedValue value, std::optional<qint64> first, std::optional<qint64> second,
+                 std::optional<qint64> third, std::optional<qint64> fourth) {
+    QList<qint64> options;
+    for (const std::optional<qint64>& option : {first, second, third, fourth})
+        if (option)
+            options += *option;
+    return Values::Format(value.ToVariant(), Values::PatternOf(function, options));
+}
+
 constexpr SqlFunction dateFunctions[] = {
     DefineSql<Year>("jet_year"),
     DefineSql<Month>("jet_month"),
@@ -221,6 +232,10 @@ constexpr SqlFunction dateFunctions[] = {
     DefineSql<DatePart>("jet_datepart"),
     DefineSql<Values::RoundToSecond>("jet_moment"),
     DefineSql<Format>("jet_format"),
+    DefineSql<FormatBy<Values::FormatFunction::Number>>("jet_formatnumber"),
+    DefineSql<FormatBy<Values::FormatFunction::Currency>>("jet_formatcurrency"),
+    DefineSql<FormatBy<Values::FormatFunction::Percent>>("jet_formatpercent"),
+    DefineSql<FormatBy<Values::FormatFunction::DateTime>>("jet_formatdatetime"),
 };
 
 }  // namespace

@@ -70,12 +70,21 @@ double Val(QString text) {
     return Values::Val(text);
 }
 
+/// Writes a decimal point, a blank in place of a plus sign, and no 0 before the point.
+QString Str(double number) {
+    QString text = QString::number(std::abs(number), 'g', 15).toUpper();
+    if (text.startsWith(u"0."))
+        text.remove(0, 1);
+    return text.prepend(number < 0 ? u'-' : u' ');
+}
+
 constexpr SqlFunction numberFunctions[] = {
     DefineSql<Whole>("jet_whole"),   DefineSql<Values::RoundMoney>("jet_money"),
     DefineSql<Double>("jet_double"), DefineSql<Int>("jet_int"),
     DefineSql<Fix>("jet_fix"),       DefineSql<Round>("jet_round"),
     DefineSql<Power>("jet_power"),   DefineSql<DivideWhole>("jet_divide_whole"),
     DefineSql<Mod>("jet_mod"),       DefineSql<Val>("jet_val"),
+    DefineSql<Str>("jet_str"),
 };
 
 }  // namespace

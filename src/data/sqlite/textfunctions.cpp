@@ -80,6 +80,22 @@ QString UpperCase(QString text) {
     return std::move(text).toUpper();
 }
 
+/// `conversion` is 1 for upper case, 2 for lower case, and 3 for a capital at the start of each
+/// word.
+QString Convert(QString text, qint64 conversion) {
+    if (conversion == 1)
+        return UpperCase(std::move(text));
+    if (conversion < 1 || conversion > 3)
+        throw DbError::Syntax(
+            u"функция StrConv понимает только числа 1, 2 и 3, а не %1"_s.arg(conversion));
+    text = LowerCase(std::move(text));
+    if (conversion == 3)
+        for (qsizetype i = 0; i < text.size(); ++i)
+            if (i == 0 || text[i - 1].isSpace())
+                text[i] = text[i].toUpper();
+    return text;
+}
+
 std::string Reverse(std::string_view text) {
     std::string reversed;
     reversed.reserve(text.size());
@@ -131,6 +147,16 @@ qint64 InStr(qint64 start, QString text, const SearchedPart& part) {
     return part.matcher.indexIn(text, std::max<qint64>(start, 1) - 1) + 1;
 }
 
+/// Returns the place of the last such part that ends at `end` or before.
+qint64 InStrRev(QString text, QString part, std::optional<qint64> end,
+                std::optional<qint64> compare) {
+    const qint64 last = end.value_or(-1) < 0 ? text.size() : *end;
+    if (text.isEmpty() || last > text.size() || last < part.size())
+        return 0;
+    const auto letterCase = compare.value_or(1) == 0 ? Qt::CaseSensitive : Qt::CaseInsensitive;
+    return text.lastIndexOf(part, last - part.size(), letterCase) + 1;
+}
+
 int Like(const Values::LikePattern& pattern, std::string_view text) {
     return pattern.Matches(text) ? 1 : 0;
 }
@@ -145,21 +171,29 @@ const QString& CodePage() {
     return codePage;
 }
 
-std::optional<QString> Chr(qint64 code) {
+std::optional<QString> UnicodeCharacter(qint64 code) {
     if (code < 0 || code > QChar::LastValidCodePoint || QChar::isSurrogate(char32_t(code)))
         return std::nullopt;
-    if (code < CodePage().size())
-        return CodePage().sliced(code, 1);
     const char32_t character = char32_t(code);
     return QString::fromUcs4(&character, 1);
 }
 
-std::optional<qint64> Asc(std::string_view text) {
+std::optional<QString> Chr(qint64 code) {
+    return code >= 0 && code < CodePage().size() ? CodePage().sliced(code, 1)
+                                                 : UnicodeCharacter(code);
+}
+
+std::optional<qint64> UnicodeOf(std::string_view text) {
     const QList<uint> codes = QString::fromUtf8(FirstCharacter(text)).toUcs4();
-    if (codes.isEmpty())
-        return std::nullopt;
-    const qsizetype place = codes[0] > 0xFFFF ? -1 : CodePage().indexOf(QChar(codes[0]));
-    return place < 0 ? codes[0] : place;
+    return codes.isEmpty() ? std::nullopt : std::optional<qint64>(codes[0]);
+}
+
+std::optional<qint64> Asc(std::string_view text) {
+    const std::optional<qint64> code = UnicodeOf(text);
+    if (!code || *code > 0xFFFF)
+        return code;
+    const qsizetype place = CodePage().indexOf(QChar(char16_t(*code)));
+    return place < 0 ? *code : place;
 }
 
 std::string Repeat(qint64 count, std::string_view character) {
@@ -193,16 +227,18 @@ SqlBytes Key(std::string_view text) {
 }
 
 constexpr SqlFunction textFunctions[] = {
-    DefineSql<Length>("jet_len"),      DefineSql<Left>("jet_left"),
-    DefineSql<Right>("jet_right"),     DefineSql<Mid>("jet_mid"),
-    DefineSql<Trim>("jet_trim"),       DefineSql<TrimLeft>("jet_ltrim"),
-    DefineSql<TrimRight>("jet_rtrim"), DefineSql<LowerCase>("jet_lcase"),
-    DefineSql<UpperCase>("jet_ucase"), DefineSql<Reverse>("jet_reverse"),
-    DefineSql<Replace>("jet_replace"), DefineSql<Space>("jet_space"),
-    DefineSql<String>("jet_string"),   DefineSql<Chr>("jet_chr"),
-    DefineSql<Asc>("jet_asc"),         DefineSql<StrComp>("jet_strcomp"),
-    DefineSql<InStr>("jet_instr"),     DefineSql<Like>("jet_like"),
-    DefineSql<Key>("jet_key"),
+    DefineSql<Length>("jet_len"),        DefineSql<Left>("jet_left"),
+    DefineSql<Right>("jet_right"),       DefineSql<Mid>("jet_mid"),
+    DefineSql<Trim>("jet_trim"),         DefineSql<TrimLeft>("jet_ltrim"),
+    DefineSql<TrimRight>("jet_rtrim"),   DefineSql<LowerCase>("jet_lcase"),
+    DefineSql<UpperCase>("jet_ucase"),   DefineSql<Reverse>("jet_reverse"),
+    DefineSql<Replace>("jet_replace"),   DefineSql<Space>("jet_space"),
+    DefineSql<String>("jet_string"),     DefineSql<Chr>("jet_chr"),
+    DefineSql<Asc>("jet_asc"),           DefineSql<StrComp>("jet_strcomp"),
+    DefineSql<InStr>("jet_instr"),       DefineSql<Like>("jet_like"),
+    DefineSql<Key>("jet_key"),           DefineSql<Convert>("jet_strconv"),
+    DefineSql<InStrRev>("jet_instrrev"), DefineSql<UnicodeCharacter>("jet_chrw"),
+    DefineSql<UnicodeOf>("jet_ascw"),
 };
 
 }  // namespace

@@ -15,9 +15,6 @@ namespace {
 
 /// Values that older versions wrote in a form that reads no more.
 const QStringView spoiledSettings[] = {
-    // Not "Phone=900 2ndPhone=900".
-    u"SettingName LIKE '%GridColWidth' AND SettingValue LIKE '%[0-9] [0-9]%' AND "
-    u"SettingValue NOT LIKE '%=%'",
     u"SettingName LIKE '%FiltersGridCollWidth' AND "
     u"SettingValue LIKE '[0-9][0-9][0-9] [0-9][0-9][0-9] %'",
     u"SettingName = 'DoCompact'",
@@ -35,7 +32,6 @@ const QStringView outdatedSettings[] = {
     u"SettingName LIKE '%.ColVisible'",
     u"SettingName = '-1.VisibleTabs'",
     u"SettingName LIKE '[0-9].FloatingEditor' OR SettingName LIKE '[0-9][0-9].FloatingEditor'",
-    u"SettingName LIKE '%.GridColOrder' AND SettingValue LIKE '[0-9] [0-9]%'",
 };
 
 /// Older versions stored these even where they repeat the default.

@@ -5,6 +5,7 @@
 #include "data/jetfile/jetconversion.h"
 #include "data/sqlite/database.h"
 #include "data/sqlite/statement.h"
+#include "db/opening/earlierconversion.h"
 #include "db/openingscreen.h"
 #include "db/upkeep/versions.h"
 #include "util/files/outputfile.h"
@@ -59,28 +60,40 @@ QString SettingFor(const QString& expression) {
                                   : QString();
 }
 
-/// Stores such defaults as settings, unless the field has one already.
-void KeepDefaults(JetConversion& conversion, const QString& path) {
-    Database file(path);
-    Statement find(file, "SELECT 1 FROM tblSettings WHERE SettingName IN (?, ?)");
+bool HasSetting(Database& file, const QString& name) {
+    Statement find(file, "SELECT 1 FROM tblSettings WHERE SettingName = ?");
+    find.BindText(1, name);
+    return find.Step();
+}
+
+void AddSetting(Database& file, const QString& name, const QString& value) {
     Statement insert(file, "INSERT INTO tblSettings (SettingName, SettingValue) VALUES (?, ?)");
+    insert.BindText(1, name);
+    insert.BindText(2, value);
+    insert.Step();
+}
+
+/// Stores the formulas of lost columns where "Свойства поля" finds them.
+void KeepLostFormulas(const JetConversion& conversion, Database& file) {
+    for (const auto& [view, column, formula] : conversion.lostColumns)
+        if (const QString name = u"%1.%2.Formula"_s.arg(view, column); !HasSetting(file, name))
+            AddSetting(file, name, formula);
+}
+
+/// Stores such defaults as settings, unless the field has one already.
+void KeepDefaults(JetConversion& conversion, Database& file) {
     QStringList lost;
     for (const auto& [table, column, expression] : conversion.defaults) {
         const QString name = u'.' + column + u".DefaultValue"_s;
-        find.BindText(1, table + name);
-        find.BindText(2, u"qdf"_s + table.sliced(qMin(3, table.size())) + name);
-        const bool isKnown = find.Step();
-        find.Reset();
         const QString setting = SettingFor(expression);
-        if (isKnown)
+        if (HasSetting(file, table + name) ||
+            HasSetting(file, u"qdf"_s + table.sliced(qMin(3, table.size())) + name))
             continue;
         if (setting.isEmpty()) {
             lost += u"%1.%2 (%3)"_s.arg(table, column, expression);
             continue;
         }
-        insert.BindText(1, table + name);
-        insert.BindText(2, setting);
-        insert.Step();
+        AddSetting(file, table + name, setting);
     }
     if (!lost.isEmpty())
         conversion.losses += u"Не перенесены значения по умолчанию: "_s + lost.join(u", ");
@@ -102,7 +115,10 @@ std::optional<JetConversion> Convert(const QString& path, const QString& target)
             if (isCancelled)
                 throw Failure(path, u"Преобразование прервано."_s);
             ForgetHigherVersion(draft);
-            KeepDefaults(*conversion, draft);
+            Database file(draft);
+            KeepDefaults(*conversion, file);
+            KeepLostFormulas(*conversion, file);
+            NoteConversion(file, path, target);
         });
     } catch (const DbError&) {
         if (!isCancelled)
@@ -128,7 +144,33 @@ QString Summary(const JetConversion& conversion, const QString& target) {
     return text;
 }
 
+/// Asks whether to go on in the database that was made from the old file before.
+bool AskToOpenEarlier(const QString& path, const EarlierConversion& earlier) {
+    const QString outdated =
+        u"\n\nСтарый файл с тех пор изменился. Если работа шла в нём, а новый файл был только "
+        u"пробой, ответьте \"Нет\": этих изменений в новом файле нет."_s;
+    return Messages::Installed().AskYesNo(
+        u"База данных \"%1\" уже преобразована: %2 из неё сделан файл \"%3\".\n\nОткрыть этот "
+        u"файл? Ответ \"Нет\" позволяет преобразовать старую базу ещё раз. Тогда получится "
+        u"отдельный файл без записей, сделанных в этом."_s.arg(
+            path, earlier.day.toString(u"dd.MM.yyyy"_s), QFileInfo(earlier.path).fileName()) +
+            (earlier.isOutdated ? outdated : QString()),
+        title);
+}
+
 }  // namespace
+
+QString OpenOldDatabase(const QString& path) {
+    const std::optional<EarlierConversion> earlier = FindEarlierConversion(path);
+    if (earlier && AskToOpenEarlier(path, *earlier))
+        return earlier->path;
+    const QString converted = ConvertOldDatabase(path);
+    if (!converted.isEmpty())
+        return converted;
+    // A colleague may have been faster, so that the name was taken.
+    const std::optional<EarlierConversion> now = FindEarlierConversion(path);
+    return now && now != earlier && AskToOpenEarlier(path, *now) ? now->path : QString();
+}
 
 QString ConvertOldDatabase(const QString& path) try {
     if (!IsOurs(path))

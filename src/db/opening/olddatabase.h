@@ -6,3 +6,6 @@
 /// The new file lies beside the old one, which stays as it is. Returns its path, or an empty text
 /// when the user declines or the database can't be used, which he is told.
 QString ConvertOldDatabase(const QString& path);
+
+/// Does the same to open it, but offers the database that was made from it before, if there is one.
+QString OpenOldDatabase(const QString& path);

@@ -166,7 +166,7 @@ void CDb::OpenFile(const Opening& opening, int& step) {
     // A known user returns to the file that he had open, whatever the string says by now.
     QString file = opening.user ? path : FileToOpen(path);
     if (DbFile::KindOf(file) == DbFile::Kind::RealJet) {
-        path = file = ConvertOldDatabase(file);
+        path = file = OpenOldDatabase(file);
         if (path.isEmpty())
             return;
     }

@@ -1,3 +1,4 @@
+#include "data/workingparts.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/dictionary.h"
@@ -17,19 +18,60 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// The columns that a view calculates by the formulas stored for it: "(formula) AS [SumCalc]".
-QStringList CalculatedItems(const QString& view) {
+/// A column that a view calculates.
+struct CalculatedItem {
+    QString name;
+    QString formula;
+
+    QString Text(bool isUnderstood = true) const {
+        return (isUnderstood ? formula : u"Null"_s) + u" AS "_s + QuoteName(name);
+    }
+};
+using CalculatedItems = std::vector<CalculatedItem>;
+
+/// Returns the columns whose formulas are stored for the view: "(formula) AS [SumCalc]".
+CalculatedItems StoredItems(const QString& view) {
     SettingsList formulas;
     TableToDictionary(
         formulas, u"SELECT SettingName, SettingValue FROM tblSettings WHERE SettingName LIKE "_s +
                       QuoteValue(EscapeLike(view) + u".%Calc%Formula"_s));
-    QStringList items;
+    CalculatedItems items;
     for (const auto& [name, formula] : formulas) {
         const bool isSelect = IsLike(formula.trimmed(), u"(select *)");
-        items += (isSelect ? formula.trimmed() : u'(' + formula + u')') + u" AS "_s +
-                 QuoteName(name.section(u'.', 1, 1));
+        items.push_back(
+            {name.section(u'.', 1, 1), isSelect ? formula.trimmed() : u'(' + formula + u')'});
     }
     return items;
+}
+
+bool IsUnderstood(const QString& select) {
+    return Quietly(false, [&] {
+        CDb::Instance().Con().Describe(select);
+        return true;
+    });
+}
+
+/// Puts Null in the place of formulas that can't be understood, so that no other column is lost
+/// with them, and names them.
+void GiveUpBrokenFormulas(CalculatedItems& items, const QString& baseTable) {
+    const auto kept = FindWorkingParts(items.size(), [&](const std::vector<bool>& some) {
+        QStringList columns = {u"*"_s};
+        for (size_t i = 0; i < items.size(); ++i)
+            columns += items[i].Text(some[i]);
+        return IsUnderstood(u"SELECT %1 FROM %2"_s.arg(columns.join(u", "), QuoteName(baseTable)));
+    });
+    QStringList lost;
+    for (size_t i = 0; kept && i < items.size(); ++i) {
+        if ((*kept)[i])
+            continue;
+        lost += items[i].name + u" = "_s + items[i].formula;
+        items[i].formula = u"Null"_s;
+    }
+    if (!lost.isEmpty())
+        Messages::Installed().ShowMessage(
+            u"Программа не понимает формулы этих полей, поэтому они пусты:\n\n%1\n\nИсправьте "
+            u"формулы в окне \"Свойства поля\"."_s.arg(lost.join(u'\n')),
+            Messages::Icon::Warning);
 }
 
 /// Returns whether the view only shows all rows of one table, so that nothing is lost when it is
@@ -47,11 +89,16 @@ QString TableViewSql(const QString& view, const QString& baseTable) {
             select = WithTableField(select, baseTable, field, GetTableFieldNames);
         return select;
     }
-    QStringList items;
+    CalculatedItems calculated = StoredItems(view);
+    // A view that exists rather stays as it is.
+    if (!TableExists(view))
+        GiveUpBrokenFormulas(calculated, baseTable);
+    QStringList columns;
     for (const QString& field : GetTableFieldNames(baseTable))
-        items += QuoteName(field);
-    return u"SELECT %1 FROM %2"_s.arg((items + CalculatedItems(view)).join(u", "_s),
-                                      QuoteName(baseTable));
+        columns += QuoteName(field);
+    for (const CalculatedItem& item : calculated)
+        columns += item.Text();
+    return u"SELECT %1 FROM %2"_s.arg(columns.join(u", "), QuoteName(baseTable));
 }
 
 void TellFailure(const DbError& error) {

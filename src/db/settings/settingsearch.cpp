@@ -1,6 +1,7 @@
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/dictionary.h"
+#include "db/settings/missingsettings.h"
 #include "db/tables/tables.h"
 #include "db/users/rights.h"
 #include "sql/text/likewildcards.h"
@@ -85,25 +86,35 @@ QString CDb::GetSettingNameByValue(const QString& value, const SettingSearch& se
     return result;
 }
 
-void CDb::CopyTableSettings(const QString& fromTable, const QString& toTable) {
+void CopyMissingSettings(const QString& fromTable, const QString& toTable) {
     // Formulas are among them, and rights can be.
     if (!IsAdministrator())
         throw DbError::ChangeDenied();
-    const QString user = QString::number(UserID()) + u'.';
+    CDb& db = CDb::Instance();
+    const QString user = QString::number(db.UserID()) + u'.';
     const auto like = [](const QString& start) { return QuoteValue(EscapeLike(start) + u".%"_s); };
     const auto copy = [&](const QString& from, const QString& to) {
         const QString name =
             u"%1 & MID(SettingName, %2)"_s.arg(QuoteValue(to), QString::number(from.size() + 1));
-        m_con.Execute(u"INSERT INTO tblSettings (SettingName, SettingValue) SELECT "_s + name +
-                      u", SettingValue FROM tblSettings WHERE SettingName LIKE "_s + like(from) +
-                      u" AND "_s + name + u" NOT IN (SELECT SettingName FROM tblSettings)"_s);
+        db.Con().Execute(u"INSERT INTO tblSettings (SettingName, SettingValue) SELECT "_s + name +
+                         u", SettingValue FROM tblSettings WHERE SettingName LIKE "_s + like(from) +
+                         u" AND "_s + name + u" NOT IN (SELECT SettingName FROM tblSettings)"_s);
     };
-    Transaction transaction(m_con);
-    m_con.Execute(u"DELETE FROM tblSettings WHERE SettingName LIKE "_s + like(toTable));
+    Transaction transaction(db.Con());
     copy(fromTable, toTable);
     copy(user + fromTable, user + toTable);
     transaction.Commit();
-    RefreshDictionary();
+    db.RefreshDictionary();
+}
+
+void CDb::CopyTableSettings(const QString& fromTable, const QString& toTable) {
+    if (!IsAdministrator())
+        throw DbError::ChangeDenied();
+    Transaction transaction(m_con);
+    m_con.Execute(u"DELETE FROM tblSettings WHERE SettingName LIKE "_s +
+                  QuoteValue(EscapeLike(toTable) + u".%"_s));
+    CopyMissingSettings(fromTable, toTable);
+    transaction.Commit();
 }
 
 bool CDb::CopyTableDbSettings(const QString& fromTable, const QString& toTable) {

@@ -222,6 +222,9 @@ bool DoBackup(const BackupOptions& options) {
     // A bare name lies in the server's own folder.
     if (IsAbsolutePath(made) && !IsOnRemoteServer())
         DeleteOldBackups(made, options.maxFiles ? *options.maxFiles : MaxFilesSetting());
+    if (!made.isEmpty() && !options.remark.isEmpty())
+        Messages::Installed().ShowMessage(options.remark, Messages::Icon::Warning,
+                                          u"Резервное копирование"_s);
     Messages::Installed().ShowStatus(u"Готово"_s);
     return !made.isEmpty();
 }

@@ -19,6 +19,8 @@ struct BackupOptions {
     /// The user may put an older backup in place when the end of the program meets a damaged
     /// database.
     bool mayRestore = true;
+    /// Is shown after the copy is made.
+    QString remark = {};
     /// By default `MaxFilesSetting`.
     std::optional<int> maxFiles = {};
 };

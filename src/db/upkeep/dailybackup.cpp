@@ -107,6 +107,7 @@ std::optional<DueBackup> PlanBackup() {
                            .target = GetBackupFileName(),
                            .endApp = true,
                            .mayRestore = IsAdministrator(),
+                           .remark = TellBackupFolderLost(),
                            .maxFiles = MaxFilesSetting()},
                .asksFirst = IsOn(u"ConfirmBackup"_s)};
         isMade = IsMadeToday();

@@ -4,6 +4,7 @@
 #include "db/formulas/formulas.h"
 #include "db/opening/serveropening.h"
 #include "db/settings/knownsettings.h"
+#include "util/files/oldpaths.h"
 #include "util/files/paths.h"
 #include "util/product.h"
 #include "util/text/trim.h"
@@ -36,10 +37,22 @@ QString GetDefaultFolder(const QString& setting) {
 QString GetBackupFolder() {
     const QString setting = u"BackupFolder"_s;
     if (!IsOnRemoteServer())
-        return StoredFolder(setting);
+        return TellBackupFolderLost().isEmpty() ? StoredFolder(setting) : GetDefaultFolder(setting);
     const QString folder = CDb::Instance().GetDbSetting(setting);
     return folder.isEmpty() ? folder
                             : AddSuffixIfMissing(folder, folder.contains(u'\\') ? u"\\" : u"/");
+}
+
+QString TellBackupFolderLost() {
+    CDb& db = CDb::Instance();
+    const QString setting = u"BackupFolder"_s;
+    const QString refusal =
+        db.Con().IsOnServer() ? QString() : RefuseOldPath(db.GetDbSetting(setting));
+    return refusal.isEmpty()
+               ? refusal
+               : refusal +
+                     u"\n\nДо тех пор резервные копии лежат на этом компьютере, в папке "
+                     u"\"%1\"."_s.arg(GetDefaultFolder(setting));
 }
 
 QString GetBackupFileName() {

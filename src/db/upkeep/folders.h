@@ -14,6 +14,9 @@ QString GetDefaultFolder(const QString& setting);
 /// For a server on another machine it is a folder there, written as it was stored. For every server
 /// an empty text stands for its own backup folder.
 QString GetBackupFolder();
+/// Returns what the user must be told when the stored folder is one of an older version's system,
+/// such as "D:\Backups". Backups then go to the default folder. Otherwise returns an empty text.
+QString TellBackupFolderLost();
 /// Returns the path of the next backup, computed by a formula in the open database's settings, or
 /// an empty text when the formula gives none. Without such a setting it tells the database and the
 /// day.

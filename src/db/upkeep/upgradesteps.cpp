@@ -3,11 +3,16 @@
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/dictionary.h"
+#include "db/schema/columns.h"
 #include "db/schema/indexes.h"
+#include "db/settings/columnlists.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
 #include "db/upkeep/upgradetexts.h"
 #include "db/upkeep/visitpatients.h"
+#include "db/users/multiuser.h"
+#include "db/users/usertables.h"
+#include "sql/columntypes.h"
 #include "util/text/patterns.h"
 #include "util/text/quote.h"
 
@@ -134,6 +139,43 @@ void MakeSettingNamesUnique() {
     AddUniqueIndex(u"tblSettings"_s, {u"SettingName"_s});
 }
 
+/// Names the columns in layouts that knew them by their places, which change with the table.
+void NameColumnsOfLayouts() {
+    const auto convert = [](const QString& key, auto read) {
+        for (const auto& [name, value] : SettingsLike(u"%."_s + key)) {
+            const QString table = name.section(u'.', 1, 1);
+            // What is stored for windows and sub-tables can still be read as it is.
+            if (name.count(u'.') == 2 && !value.contains(u'=') && TableExists(table))
+                if (const QString named = read(value, GetTableFieldNames(table)); !named.isEmpty())
+                    Write(name, named);
+        }
+    };
+    const auto readNumbers = [](const QString& value, const QStringList& fields) {
+        return ColumnNumbers::FromText(value, fields).ToText();
+    };
+    convert(u"GridColWidth"_s, readNumbers);
+    convert(u"GridColVisible"_s, readNumbers);
+    convert(u"GridColOrder"_s, [](const QString& value, const QStringList& fields) {
+        return ColumnOrder::FromText(value, fields).ToText();
+    });
+}
+
+/// Passwords are stored as hashes, which are longer than the passwords of older versions.
+void WidenPasswordField() {
+    constexpr int longestHash = 90;
+    const QString field = u"UserPassword"_s;
+    const auto column = FindTableColumn(usersTable, field);
+    if (column && column->type == Ado::VarWChar && column->size < longestHash)
+        CDb::Instance().Cat().RetypeColumn(
+            usersTable, GetUserFieldTypeDdl(usersTable, field, u"Текстовый"_s, Engine::File));
+}
+
+void MendOldTables() {
+    NameColumnsOfLayouts();
+    CompleteHistoryTable();
+    WidenPasswordField();
+}
+
 }  // namespace
 
 const std::vector<UpgradeStep>& UpgradeSteps() {
@@ -160,6 +202,7 @@ const std::vector<UpgradeStep>& UpgradeSteps() {
         {39, [] { Convert(u"RemindRools"_s, UpgradeReminders); }},
         {41, MakeSettingNamesUnique, AreSettingNamesUnique},
         {42, AddVisitPatientTriggers, [] { return !HasConclusionsOfVisits(); }},
+        {44, MendOldTables},
     };
     return steps;
 }

@@ -68,18 +68,6 @@ void CreateHistoryTable() {
                           {u"UserID"_s, u"Код пользователя"_s, u"INTEGER"_s}});
 }
 
-/// Older programs wrote no user down.
-void AddUserToHistory(CDb& db) {
-    const QString field = u"UserID"_s;
-    if (FieldExistsInTable(historyTable, field))
-        return;
-    Transaction transaction(db.Con());
-    db.Con().Execute(
-        u"ALTER TABLE %1 ADD COLUMN %2 INTEGER"_s.arg(QuoteName(historyTable), QuoteName(field)));
-    db.StoreFieldCaption(historyTable, field, u"Код пользователя"_s, true);
-    transaction.Commit();
-}
-
 void OfferToEnd(const QString& question, const QString& otherwise) {
     Messages& messages = Messages::Installed();
     if (messages.AskYesNo(question + u" Выйти из программы сейчас?"_s))
@@ -151,11 +139,23 @@ SwitchResult SetUpdatesHistory(bool on) {
         if (!TableExists(historyTable))
             return CreateIfWanted(historyTable, u"История изменений"_s, u"История изменений"_s,
                                   CreateHistoryTable);
-        AddUserToHistory(db);
+        CompleteHistoryTable();
         return true;
     };
     const SwitchResult result = Switch(u"UpdatesHistory"_s, on, prepare);
     // Another administrator may have switched it meanwhile, so the stored value decides.
     Step([&] { db.SetUpdatesHistoryOn(Values::Val(db.ReadOwnSetting(u"UpdatesHistory"_s)) != 0); });
     return result;
+}
+
+void CompleteHistoryTable() {
+    CDb& db = CDb::Instance();
+    const QString field = u"UserID"_s;
+    if (!TableExists(historyTable) || FieldExistsInTable(historyTable, field))
+        return;
+    Transaction transaction(db.Con());
+    db.Con().Execute(
+        u"ALTER TABLE %1 ADD COLUMN %2 INTEGER"_s.arg(QuoteName(historyTable), QuoteName(field)));
+    db.StoreFieldCaption(historyTable, field, u"Код пользователя"_s, true);
+    transaction.Commit();
 }

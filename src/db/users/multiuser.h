@@ -17,3 +17,6 @@ SwitchResult SetMultiuser(bool on);
 
 /// Sets whether changes of values are recorded in the history from now on.
 SwitchResult SetUpdatesHistory(bool on);
+
+/// Adds the field for the user to a history that an older program began, which wrote none down.
+void CompleteHistoryTable();

@@ -1,6 +1,7 @@
 #include "office/templates/documentfiles.h"
 
 #include "db/upkeep/folders.h"
+#include "util/files/oldpaths.h"
 #include "util/files/paths.h"
 #include "util/messages.h"
 
@@ -45,6 +46,10 @@ QString FullDocumentPath(const QString& typed) {
 }
 
 bool PrepareDocumentFolder(const QString& file) {
+    if (const QString refusal = RefuseOldPath(file); !refusal.isEmpty()) {
+        Warn(refusal);
+        return false;
+    }
     const QString folder = QFileInfo(file).absolutePath();
     if (QFileInfo(folder).isDir() || QDir().mkdir(folder))
         return true;

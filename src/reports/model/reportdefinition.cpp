@@ -86,6 +86,11 @@ ReportChoices ReportChoices::FromText(const QString& text) {
     static const QRegularExpression item(uR"((.*?)\|([01])(?:;|$))"_s,
                                          QRegularExpression::DotMatchesEverythingOption);
     ReportChoices choices;
+    if (!text.contains(u'|')) {
+        for (const QString& caption : text.split(u';', Qt::SkipEmptyParts))
+            choices.items.push_back({caption, true});
+        return choices;
+    }
     for (const QRegularExpressionMatch& match : item.globalMatch(text))
         choices.items.push_back({match.captured(1), match.captured(2) == u"1"});
     return choices;

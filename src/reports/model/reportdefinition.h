@@ -16,7 +16,8 @@ struct ReportChoices {
         bool operator==(const Item&) const = default;
     };
 
-    /// The stored form: "Врач|1;Сумма|0".
+    /// The stored form: "Врач|1;Сумма|0". Older versions stored only the captions with a tick, as
+    /// in "Врач", and `RefillFieldLists` adds the others.
     static ReportChoices FromText(const QString& text);
     QString ToText() const;
 

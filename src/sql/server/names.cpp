@@ -114,6 +114,14 @@ void BracketReservedNames(Draft& draft) {
     draft.Apply(edits);
 }
 
+void WriteDots(Draft& draft) {
+    Edits edits;
+    for (size_t i = 0; i < draft.Size(); ++i)
+        if (draft.IsSymbol(i, u".") && draft.Written({i, i + 1}) != u".")
+            edits.push_back({{i, i + 1}, u"."_s});
+    draft.Apply(edits);
+}
+
 void DropDoubledStar(Draft& draft) {
     bool hasOwnStar = false;
     Edits edits;

@@ -48,6 +48,8 @@ void UseSingleQuotes(Draft& draft);
 /// Replaces later uses of a column's alias, which the server does not allow, by its expression.
 void ExpandAliasReferences(Draft& draft);
 void BracketReservedNames(Draft& draft);
+/// Turns [table]![field] into [table].[field].
+void WriteDots(Draft& draft);
 /// Turns "SELECT t.*, * FROM t" into "SELECT t.* FROM t".
 void DropDoubledStar(Draft& draft);
 void TidyBlanksBeforeAs(Draft& draft);

@@ -1,6 +1,7 @@
 #include "util/files/outputfile.h"
 
 #include "util/files/fileerror.h"
+#include "util/files/oldpaths.h"
 #include "util/messages.h"
 
 #include <QDirIterator>
@@ -12,7 +13,14 @@ namespace {
 
 bool (*isDatabase)(const QString& path) = nullptr;
 
+/// Writing to "D:/Документы" would make a folder "D:" in whatever folder the program runs.
+void RequirePathOfThisSystem(const QString& path) {
+    if (const QString refusal = RefuseOldPath(path); !refusal.isEmpty())
+        throw FileError(refusal);
+}
+
 void RequireReplaceable(const QString& path) {
+    RequirePathOfThisSystem(path);
     const QFileInfo file(path);
     if (file.isDir())
         throw FileError(u"\"%1\" — это папка. Укажите имя файла."_s.arg(path));
@@ -72,6 +80,7 @@ std::vector<std::optional<OutputFile>> OutputFile::Ask(const QStringList& paths)
 }
 
 OutputFile OutputFile::FreeName(const QString& path) {
+    RequirePathOfThisSystem(path);
     return OutputFile(FreePath(path));
 }
 

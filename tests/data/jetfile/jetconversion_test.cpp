@@ -162,8 +162,10 @@ TEST_F(JetConversionTest, BringsWhatTheLibraryDoesNotPrint) {
     EXPECT_EQ(connection.QueryValue(u"SELECT COUNT(*) FROM qdfConclusions"_s), 347);
     EXPECT_EQ(connection.QueryValue(u"SELECT DoctorName FROM [Выручка по врачам]"_s),
               u"Соколова Н. А."_s);
-    EXPECT_EQ(conversion.losses, QStringList{u"Не перенесены связи, которые проверяла сама база "
-                                             u"данных: tblMain → tblExams"_s});
+    EXPECT_EQ(conversion.losses.join(u'\n').toStdString(),
+              "Могут не показать последние строки с равными значениями (в запросе есть слово TOP): "
+              "Выручка по врачам\n"
+              "Не перенесены связи, которые проверяла сама база данных: tblMain → tblExams");
 }
 
 TEST_F(JetConversionTest, KeepsRowsThatAreOlderThanTheirColumns) {

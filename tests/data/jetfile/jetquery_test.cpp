@@ -62,12 +62,12 @@ TEST(JetQuery, IsPutTogetherFromItsPieces) {
          u"ON (A.X=C.X) AND (B.Z=C.Z)"_s},
         {"all clauses",
          {Options(2 | 16 | 32, u"5"_s), Column(u"City"_s), Column(u"Count(*)"_s, u"N"_s),
-          Table(u"tblMain"_s), Clause(Piece::Where, u"Paid=Yes And tblMain.No=\"No\""_s),
+          Table(u"tblMain"_s), Clause(Piece::Where, u"Paid=Yes"_s),
           Clause(Piece::GroupBy, u"City"_s), Clause(Piece::GroupBy, u"Street"_s),
           Clause(Piece::Having, u"Count(*)>1"_s), Clause(Piece::OrderBy, u"Count(*)"_s, u"D"_s),
           Clause(Piece::OrderBy, u"City"_s)},
          u"SELECT DISTINCT TOP 5 PERCENT City, Count(*) AS N FROM tblMain "
-         u"WHERE Paid=True And tblMain.No=\"No\" GROUP BY City, Street HAVING Count(*)>1 "
+         u"WHERE Paid=Yes GROUP BY City, Street HAVING Count(*)>1 "
          u"ORDER BY Count(*) DESC, City"_s},
         {"a union",
          {Kind(9), Clause(Piece::Source, u"SELECT X FROM A;\r\n"_s),
@@ -77,6 +77,14 @@ TEST(JetQuery, IsPutTogetherFromItsPieces) {
          {Clause(Piece::Source, u"SELECT X FROM A"_s), Clause(Piece::Source, u"SELECT Y FROM B"_s)},
          u"SELECT X FROM A UNION ALL SELECT Y FROM B"_s,
          0x80},
+
+        {"patterns of the old engine",
+         {Options(1), Table(u"tblMain"_s),
+          Clause(Piece::Where,
+                 u"City Like \"нал*\" Or [Like] = '*' And Not Note Like '5%_?#[*#]' & [City] & '*' "
+                 u"AND Name ALike 'а%' And (Street LIKE '?*') & '*'"_s)},
+         u"SELECT * FROM tblMain WHERE City Like \"нал%\" Or [Like] = '*' And Not Note Like "
+         u"'5[%][_]_[0-9][*#]' & [City] & '%' AND Name Like 'а%' And (Street LIKE '_%') & '*'"_s},
 
         {"a deletion", {Kind(5), Options(1), Table(u"tblMain"_s)}, {}},
         {"a deletion without its kind", {Options(1), Table(u"tblMain"_s)}, {}, 32},

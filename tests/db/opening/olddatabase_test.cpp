@@ -2,6 +2,7 @@
 #include "db/messagelog.h"
 #include "db/openingscreen.h"
 #include "db/practice.h"
+#include "db/schema/design/fielddesign.h"
 #include "db/upkeep/backup.h"
 #include "db/upkeep/upgrade.h"
 #include "util/files/paths.h"
@@ -145,6 +146,58 @@ TEST_F(BroughtDatabase, MayHaveAHigherVersionAndKeepsItsCalculatedDefaults) {
     EXPECT_EQ(db.DbName(), converted);
     EXPECT_EQ(Stored(u"AppVersion"_s), QString(ProductVersion));
     EXPECT_EQ(Stored(u"tblMain.Since.DefaultValue"_s), u"Текущая дата и время");
+}
+
+TEST_F(BroughtDatabase, ShowsEveryPatientAlthoughOneFormulaIsNotUnderstood) {
+    // The formula stands in a view and in the settings.
+    const QString formula = u"Trim([LastName] & ' ' & [FirstName] & ' ' & [MiddleName])"_s;
+    const QString strange = QString(formula).replace(u"Trim"_s, u"Fold"_s);
+    const auto wide = [](const QString& text) {
+        return QByteArray(reinterpret_cast<const char*>(text.utf16()), 2 * text.size());
+    };
+    Replace(QByteArray(before)
+                .replace(formula.toLatin1(), strange.toLatin1())
+                .replace(wide(formula), wide(strange)));
+    db.ConnectToDb({.path = old});
+    EXPECT_EQ(messages.errors, QStringList());
+    EXPECT_TRUE(messages.boxes.value(0).contains(u"qdfMain.FullNameCalc = Fold("_s))
+        << messages.boxes.value(0).toStdString();
+    EXPECT_EQ(Value(u"SELECT COUNT(AgeCalc) FROM qdfMain"_s), 60);
+    EXPECT_EQ(Value(u"SELECT COUNT(FullNameCalc) FROM qdfMain"_s), 0);
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM qdfExams"_s), 425);
+
+    const int settings = Value(u"SELECT COUNT(*) FROM tblSettings"_s).toInt();
+    FieldDesign field = LoadField(u"qdfMain"_s, u"FullNameCalc"_s);
+    EXPECT_EQ(field.properties.formula, strange);
+    field.properties.formula = formula;
+    SaveField(field);
+    EXPECT_EQ(Value(u"SELECT COUNT(FullNameCalc) FROM qdfMain"_s), 60);
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblSettings"_s), settings);
+}
+
+TEST_F(BroughtDatabase, LeadsTheNextColleagueToTheSameRecords) {
+    db.ConnectToDb({.path = old});
+    db.Con().Execute(u"INSERT INTO tblMain (LastName) VALUES ('Новая')"_s);
+    db.ConnectToDb({.path = path});
+
+    messages.questions.clear();
+    db.ConnectToDb({.path = old});
+    EXPECT_EQ(db.DbName(), converted);
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblMain"_s), 61);
+    ASSERT_EQ(messages.questions.size(), 1);
+    EXPECT_TRUE(messages.questions[0].contains(u"Клиника (2).mdb"_s));
+    EXPECT_FALSE(messages.questions[0].contains(u"изменился"_s));
+
+    // Somebody went on in the old file, and this colleague wants neither.
+    db.ConnectToDb({.path = path});
+    Replace(before + QByteArray(4096, '\0'));
+    messages.questions.clear();
+    messages.answer = false;
+    db.ConnectToDb({.path = old});
+    EXPECT_EQ(db.DbName(), path);
+    ASSERT_EQ(messages.questions.size(), 2);
+    EXPECT_TRUE(messages.questions[0].contains(u"изменился"_s));
+    EXPECT_TRUE(messages.questions[1].contains(u"Клиника (3).mdb"_s));
 }
 
 TEST_F(BroughtDatabase, CanBeRestoredAsABackup) {

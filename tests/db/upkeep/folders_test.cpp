@@ -27,6 +27,19 @@ TEST_F(Folders, LieInTheDataFolderUnlessTheSettingsSayOtherwise) {
     EXPECT_EQ(GetDocumentsFolder(), u"E:/T/");
 }
 
+/// Copies must not stop because the practice has changed its system.
+TEST_F(Folders, OfTheOldSystemAreNamedAndBackupsGoToTheUsualOne) {
+    for (const QString& old : {u"D:\\Backups"_s, u"\\\\SERVER\\Backups"_s}) {
+        db.StoreSetting(u"BackupFolder"_s, old);
+        EXPECT_EQ(GetBackupFolder(), u"/data/Backups/");
+        EXPECT_TRUE(TellBackupFolderLost().contains(u"/data/Backups/"));
+    }
+    // A share that is not mounted now is told when the copy fails.
+    db.StoreSetting(u"BackupFolder"_s, u"/mnt/share/copies"_s);
+    EXPECT_EQ(GetBackupFolder(), u"/mnt/share/copies");
+    EXPECT_EQ(TellBackupFolderLost(), QString());
+}
+
 TEST_F(Folders, NameTheNextBackupByAFormula) {
     const struct {
         QString formula;

@@ -24,6 +24,24 @@ TEST_F(ReportStorage, ADefinitionComesBackAsItWasStoredExceptForItsOutput) {
               u"tblBlood"_s);
 }
 
+/// Older versions stored only the names of the ticked fields.
+TEST_F(ReportStorage, AReportOfAnOlderVersionKeepsItsColumnsAndSums) {
+    const ReportDefinition now = ReportOn(u"qdfVisits"_s, {u"Пациент"_s, u"Сумма"_s});
+    ReportDefinition totals = now;
+    totals.grandTotals.Check({u"Сумма"_s});
+    QString text = totals.ToText();
+    const auto shorten = [&](const ReportChoices& choices) {
+        text.replace(choices.ToText(), choices.Checked().join(u';'));
+    };
+    shorten(totals.fields);
+    shorten(totals.grandTotals);
+    Set(u"Report5"_s, text);
+    const ReportDefinition loaded = LoadReport(u"Report5"_s);
+    EXPECT_EQ(loaded.fields.Checked().join(u';'), u"Сумма;Пациент");
+    EXPECT_EQ(loaded.grandTotals.Checked().join(u';'), u"Сумма");
+    EXPECT_EQ(loaded.fields.Captions().size(), now.fields.Captions().size());
+}
+
 TEST_F(ReportStorage, NumbersFollowTheLargestAndFaultyReportsAreNotStored) {
     ReportDefinition report = ReportOn(u"qdfVisits"_s);
     EXPECT_EQ(SaveNewReport(report), u"Report1"_s);

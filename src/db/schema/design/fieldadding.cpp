@@ -4,6 +4,7 @@
 #include "db/schema/views.h"
 #include "db/settings/formtabs.h"
 #include "db/settings/linkindexes.h"
+#include "db/settings/missingsettings.h"
 #include "db/settings/subtabledefinition.h"
 #include "db/settings/tablesettings.h"
 #include "db/settings/visibletabs.h"
@@ -69,7 +70,8 @@ void CreateViewForTable(const QString& table, const QString& view) {
     for (const QString& field : GetTableFieldNames(table))
         columns += QuoteName(field);
     ReplaceView(view, u"SELECT %1 FROM %2"_s.arg(columns.join(u", "), QuoteName(table)));
-    CDb::Instance().CopyTableSettings(table, view);
+    // Settings outlive a view that was lost.
+    CopyMissingSettings(table, view);
     ShowViewInstead(table, view);
 }
 

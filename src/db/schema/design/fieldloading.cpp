@@ -39,9 +39,12 @@ void LoadViewColumn(FieldDesign& field) {
     field.kind = field.source ? FieldDesign::Kind::Joined : FieldDesign::Kind::Calculated;
 
     QString& formula = field.properties.formula;
+    // A formula that was not understood left Null in the view. It is shown, to be corrected.
+    const bool isLost =
+        !formula.isEmpty() && Essence(expression).compare(u"Null", Qt::CaseInsensitive) == 0;
     if (field.source) {
         formula.clear();
-    } else if (Essence(formula) != Essence(expression)) {
+    } else if (!isLost && Essence(formula) != Essence(expression)) {
         const SqlText text(expression);
         formula = TidyFormula(text.Written(text.All()));
     }

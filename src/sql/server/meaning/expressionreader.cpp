@@ -294,6 +294,10 @@ Term MeaningReader::ReadWord(TokenRange name) {
         return Placed(*found, name);
     if (isAlone && m_text.IsAnyWord(word, {u"NOW", u"CURRENT_TIMESTAMP"}))
         return Placed({.type = Ado::Date}, name);
+    if (isAlone && m_text.IsAnyWord(word, {u"YES", u"NO"})) {
+        const bool isYes = m_text.IsWord(word, u"YES");
+        return Placed({isYes ? u"True"_s : u"False"_s, Ado::Boolean, Form::Operand, isYes}, name);
+    }
     Terms none;
     const bool isClock = isAlone && m_text.IsAnyWord(word, {u"DATE", u"TIME"});
     return Placed(isClock ? CallFunction(m_text.Value(word).toUpper(), none) : Term(), name);

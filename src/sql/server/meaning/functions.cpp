@@ -4,6 +4,7 @@
 #include "sql/server/meaning/formats.h"
 #include "util/text/quote.h"
 #include "util/values/date.h"
+#include "util/values/formatfunctions.h"
 #include "util/values/value.h"
 
 #include <QStringList>
@@ -55,17 +56,26 @@ constexpr FunctionForm forms[] = {
     {u"STRCOMP", u"tt", whole, u"CASE WHEN %1 < %2 THEN -1 WHEN %1 > %2 THEN 1 ELSE 0 END"},
     {u"CHR", u"w", text, u"CHAR(%1)"},
     {u"ASC", u"t", whole, u"ASCII(%1)"},
+    {u"CHRW", u"w", text, u"NCHAR(%1)"},
+    {u"ASCW", u"t", whole, u"UNICODE(%1)"},
+    {u"STR", u"n", text, u"FORMAT(%1, ' #.##############;-#.##############; 0', 'en-US')"},
     {u"CSTR", u"t", text, u"(%1)"},
     {u"FORMAT", u"t", text, u"(%1)"},
     {u"INSTR", u"tt", whole, u"CHARINDEX(%2, %1)"},
     {u"INSTR", u"vvv", whole},
+    {u"INSTRREV", u"tt", whole,
+     u"CASE CHARINDEX(REVERSE(%2), REVERSE(%1)) WHEN 0 THEN 0 ELSE LEN(REPLACE(%1, ' ', '.')) + 2 "
+     u"- "
+     u"LEN(REPLACE(%2, ' ', '.')) - CHARINDEX(REVERSE(%2), REVERSE(%1)) END"},
     // Numbers. Val reads as many characters as make a number: the first may be a sign.
     {u"VAL", u"t", fraction,
      u"ISNULL(TRY_CAST(SUBSTRING(REPLACE(%1, ' ', ''), 1, PATINDEX('%[^0-9.]%', "
      u"SUBSTRING(REPLACE(%1, ' ', ''), 2, 40) + 'x')) AS FLOAT), 0)"},
+    {u"CBYTE", u"w", whole, u"(%1)"},
     {u"CINT", u"w", whole, u"(%1)"},
     {u"CLNG", u"w", whole, u"(%1)"},
     {u"CDBL", u"f", fraction, u"(%1)"},
+    {u"CDEC", u"f", fraction, u"(%1)"},
     {u"CSNG", u"f", fraction, u"(%1)"},
     {u"CCUR", u"n", Ado::Currency, u"CONVERT(MONEY, %1)"},
     {u"INT", u"n", likeFirst},
@@ -319,6 +329,37 @@ Term CallFormat(const Terms& arguments) {
     return AsText(*CallWithInterval(u"DATEPART"_s, part));
 }
 
+/// FormatNumber and its relatives. Returns nothing for other functions, and when an option depends
+/// on the row.
+std::optional<Term> CallFormatFunction(const QString& name, const Terms& arguments) {
+    using Values::FormatFunction;
+    static const QHash<QString, FormatFunction> functions = {
+        {u"FORMATNUMBER"_s, FormatFunction::Number},
+        {u"FORMATCURRENCY"_s, FormatFunction::Currency},
+        {u"FORMATPERCENT"_s, FormatFunction::Percent},
+        {u"FORMATDATETIME"_s, FormatFunction::DateTime}};
+    const auto function = functions.find(name);
+    if (function == functions.end())
+        return {};
+    QList<qint64> options;
+    for (size_t i = 1; i < arguments.size(); ++i) {
+        const QVariant option = AsWhole(arguments[i]).constant;
+        if (!Values::HasValue(option))
+            return {};
+        options += option.toLongLong();
+    }
+    return Term{FormatOnServer(arguments[0], Values::PatternOf(*function, options)), text};
+}
+
+/// StrConv. Returns nothing for capitals at the start of words, which the server can't make.
+std::optional<Term> CallStrConv(const Terms& arguments) {
+    const int conversion = arguments.size() == 2 ? arguments[1].constant.toInt() : 0;
+    if (conversion != 1 && conversion != 2)
+        return {};
+    return Term{(conversion == 1 ? u"UPPER(%1)"_s : u"LOWER(%1)"_s).arg(AsText(arguments[0]).sql),
+                text};
+}
+
 /// Returns nothing unless the call depends on more than the number of its arguments.
 std::optional<Term> CallSpecial(const QString& name, Terms& arguments) {
     const Term& first = arguments.front();
@@ -336,6 +377,10 @@ std::optional<Term> CallSpecial(const QString& name, Terms& arguments) {
         arguments[1].constant.typeId() == QMetaType::QString &&
         (arguments.size() == 2 || Ado::IsNumber(arguments[2].type)))
         return CallFormat(arguments);
+    if (const auto formatted = CallFormatFunction(name, arguments))
+        return formatted;
+    if (name == u"STRCONV")
+        return CallStrConv(arguments);
     if (name == u"ROUND" && arguments.size() < 3)
         return CallRound(arguments);
     if (name == u"DATESERIAL" && Values::HasValue(first.constant))
