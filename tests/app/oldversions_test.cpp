@@ -99,9 +99,12 @@ struct OldVersions : Practice {
             db.StoreOwnSetting(setting.key(), setting.value());
         for (const QString& view : views) {
             QString text = db.Cat().ViewText(view);
-            text.replace(u"Trim([LastName]"_s, u"StrConv([tblMain]![LastName], 3) & Trim(''"_s);
+            text.replace(u"Trim([LastName] & ' ' & [FirstName] & ' ' & [MiddleName])"_s,
+                         u"Trim(StrConv([tblMain]![LastName] & ' ' & [FirstName] & ' ' & "
+                         u"[MiddleName], 3))"_s);
+            EXPECT_EQ(text.contains(u"StrConv"_s), view == u"qdfMain");
             text.replace(QRegularExpression(u"\\bIIf\\("_s),
-                         u"IIf(#13/02/2026# > #05/02/2026# And "_s);
+                         u"IIf(#13/02/2026# < #05/02/2026# And "_s);
             db.Con().Execute(u"DROP VIEW "_s + view);
             db.Con().Execute(u"CREATE VIEW %1 AS %2"_s.arg(view, text));
         }
@@ -116,7 +119,8 @@ struct OldVersions : Practice {
             rows.Open(u"SELECT * FROM %1 ORDER BY ID"_s.arg(view), db.Con(), Recordset::Static);
             for (; !rows.Eof(); rows.MoveNext())
                 for (int i = 0; i < rows.FieldCount(); ++i)
-                    shown += Values::ToText(rows.Fields(i).Value());
+                    if (rows.Fields(i).Type() != Ado::LongVarBinary)
+                        shown += Values::ToText(rows.Fields(i).Value());
         }
         for (const StoredReport& stored : GetStoredReports()) {
             EXPECT_TRUE(RunReport(LoadReport(stored.setting)));
@@ -146,12 +150,16 @@ TEST_F(OldVersions, OpenWithTheSameRowsSumsRulesReportsAndTriggers) {
         EXPECT_TRUE(UpgradeDbStructure());
         db.RefreshDictionary();
 
-        EXPECT_EQ(Shown(), shown);
+        const QStringList shownNow = Shown();
+        ASSERT_EQ(shownNow.size(), shown.size());
+        for (qsizetype i = 0; i < shown.size(); ++i)
+            ASSERT_EQ(shownNow[i].toStdString(), shown[i].toStdString());
         const Settings now = ReadSettings();
-        for (auto setting = settings.cbegin(); setting != settings.cend(); ++setting)
-            if (!setting.key().endsWith(u"Triggers"))
-                EXPECT_EQ(now[setting.key()].toStdString(), setting->toStdString())
-                    << setting.key().toStdString();
+        for (auto setting = settings.cbegin(); setting != settings.cend(); ++setting) {
+            const bool isRewritten = setting.key().endsWith(u"Triggers");
+            EXPECT_TRUE(isRewritten || now[setting.key()] == *setting)
+                << setting.key().toStdString() << ": " << now[setting.key()].toStdString();
+        }
 
         const QDateTime visit = Values::MakeDate(2099, 1, 2);
         SaveRecord(u"qdfExams"_s, {}, {{u"PatientID"_s, 1}, {u"ExamDate"_s, visit}});

@@ -2,24 +2,11 @@
 
 #include "data/declaration.h"
 #include "data/jetfile/jetconversion.h"
+#include "data/jetfile/jetlosses.h"
 #include "data/jetfile/jettable.h"
 #include "data/sqlite/statement.h"
 
-#include <QMap>
-
 class Connection;
-
-/// What the new file lacks or has in another form, by the kind of the loss.
-class JetLosses {
-public:
-    void Add(const QString& kind, const QString& what) { m_losses[kind] += what; }
-
-    /// Returns one line for each kind.
-    QStringList Lines() const;
-
-private:
-    QMap<QString, QStringList> m_losses;
-};
 
 /// Returns the name in a form that the new file accepts and that nothing else has yet.
 QString FreeJetName(QString name, const std::function<bool(const QString&)>& isTaken);

@@ -158,21 +158,9 @@ bool AskToOpenEarlier(const QString& path, const EarlierConversion& earlier) {
         title);
 }
 
-}  // namespace
-
-QString OpenOldDatabase(const QString& path) {
-    const std::optional<EarlierConversion> earlier = FindEarlierConversion(path);
-    if (earlier && AskToOpenEarlier(path, *earlier))
-        return earlier->path;
-    const QString converted = ConvertOldDatabase(path);
-    if (!converted.isEmpty())
-        return converted;
-    // A colleague may have been faster, so that the name was taken.
-    const std::optional<EarlierConversion> now = FindEarlierConversion(path);
-    return now && now != earlier && AskToOpenEarlier(path, *now) ? now->path : QString();
-}
-
-QString ConvertOldDatabase(const QString& path) try {
+/// Returns the path of the new file, or an empty text when the user declines or the file is none of
+/// this program's.
+QString AskAndConvert(const QString& path) {
     if (!IsOurs(path))
         return {};
     const QString target = NewPath(path);
@@ -189,8 +177,35 @@ QString ConvertOldDatabase(const QString& path) try {
         return {};
     messages.ShowMessage(Summary(*conversion, target), Messages::Icon::Information, title);
     return target;
+}
+
+void TellFailure(const DbError& error) {
+    Messages::Installed().ShowMessage(error.Text(), Messages::Icon::Critical, title);
+}
+
+}  // namespace
+
+QString ConvertOldDatabase(const QString& path) try {
+    return AskAndConvert(path);
 } catch (const DbError& error) {
     Messages::Installed().ShowStatus(u"Готово"_s);
-    Messages::Installed().ShowMessage(error.Text(), Messages::Icon::Critical, title);
+    TellFailure(error);
     return {};
+}
+
+QString OpenOldDatabase(const QString& path) {
+    const std::optional<EarlierConversion> earlier = FindEarlierConversion(path);
+    if (earlier && AskToOpenEarlier(path, *earlier))
+        return earlier->path;
+    try {
+        return AskAndConvert(path);
+    } catch (const DbError& error) {
+        Messages::Installed().ShowStatus(u"Готово"_s);
+        // A colleague who converted it at the same moment was faster.
+        const std::optional<EarlierConversion> now = FindEarlierConversion(path);
+        if (now && now != earlier)
+            return AskToOpenEarlier(path, *now) ? now->path : QString();
+        TellFailure(error);
+        return {};
+    }
 }

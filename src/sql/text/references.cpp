@@ -13,10 +13,10 @@ using Jet::Token;
 
 namespace {
 
-/// Matches [table].[Field] and [Field]. The names are captures 1 and 2.
+/// Matches [table].[Field], [table]![Field] and [Field]. The names are captures 1 and 2.
 const QRegularExpression& SquareForms() {
     static const QRegularExpression forms(
-        uR"((?|\[([^\[\]]+)\]\.\[([^\[\]]+)\]|()\[([^\[\]]+)\]))"_s);
+        uR"((?|\[([^\[\]]+)\][.!]\[([^\[\]]+)\]|()\[([^\[\]]+)\]))"_s);
     return forms;
 }
 
@@ -63,21 +63,6 @@ bool SelectsWithIIf(const SqlText& text) {
     for (size_t i = 0; i < text.Size(); ++i)
         found |= text.IsWord(i, u"IIF");
     return found && text.IsWord(text.All().begin, u"SELECT");
-}
-
-/// Returns the result of a call such as INSTRREV('C:\Docs\a.doc', '\') at this place, or null when
-/// there is none.
-std::optional<QString> InStrRevAt(const SqlText& text, size_t index) {
-    const auto isText = [&](size_t at) {
-        return at < text.Size() && text[at].kind == Token::Kind::Text;
-    };
-    const bool isCall = text.IsWord(index, u"INSTRREV") && text.IsSymbol(index + 1, u"(") &&
-                        isText(index + 2) && text.IsSymbol(index + 3, u",") && isText(index + 4) &&
-                        text.IsSymbol(index + 5, u")");
-    if (!isCall)
-        return {};
-    return QString::number(
-        text.Value(index + 2).lastIndexOf(text.Value(index + 4), -1, Qt::CaseInsensitive) + 1);
 }
 
 }  // namespace
@@ -130,13 +115,10 @@ QString SubstituteReferences(const QString& text, const ReferenceResolver& resol
 
 QString RepairSubstitutedSql(const QString& sql) {
     const SqlText text(sql);
-    const bool choosesValues = SelectsWithIIf(text);
+    if (!SelectsWithIIf(text))
+        return sql;
     std::vector<SqlText::Replacement> repairs;
     for (size_t i = 0; i < text.Size(); ++i) {
-        if (const auto position = InStrRevAt(text, i))
-            repairs.push_back({.range = {i, i + 6}, .text = *position});
-        if (!choosesValues)
-            continue;
         if (text.IsSymbol(i, u"=") && text.IsWord(i + 1, u"NULL"))
             repairs.push_back({.range = {i, i + 2}, .text = u"LIKE 0"_s});
         if (text.IsWord(i, u"IIF"))

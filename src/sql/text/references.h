@@ -45,6 +45,6 @@ using ReferenceResolver = std::function<std::optional<QString>(const Reference&)
 QString SubstituteReferences(const QString& text, const ReferenceResolver& resolve,
                              const ReferenceOptions& options = {});
 
-/// Repairs a SELECT in which references became NULL, so that it can run. Also replaces INSTRREV,
-/// which the databases lack, by its result.
+/// Repairs a SELECT in which references became NULL, so that it can run. Other statements stay as
+/// they are.
 QString RepairSubstitutedSql(const QString& sql);

@@ -2,7 +2,7 @@
 
 #include "data/connection.h"
 #include "data/dbfile.h"
-#include "data/jetfile/jettablecopier.h"
+#include "data/jetfile/jetlosses.h"
 
 #include <QTemporaryDir>
 

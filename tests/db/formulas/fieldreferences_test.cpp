@@ -95,7 +95,6 @@ TEST_F(References, InAngleBracketsAreConstantsAndFields) {
         {u"C:\\'<Clinic>'\\<Name>.doc"_s,
          {.context = &form, .plainText = true},
          u"C:\\'Мир''\\O'Neil.doc"_s},
-        {u"SELECT INSTRREV('C:\\Docs\\a.doc', '\\')"_s, {}, u"SELECT 8"_s},
         {u" "_s, {}, {}},
     };
     for (const auto& each : cases)

@@ -160,7 +160,7 @@ TEST_F(BroughtDatabase, ShowsEveryPatientAlthoughOneFormulaIsNotUnderstood) {
                 .replace(wide(formula), wide(strange)));
     db.ConnectToDb({.path = old});
     EXPECT_EQ(messages.errors, QStringList());
-    EXPECT_TRUE(messages.boxes.value(0).contains(u"qdfMain.FullNameCalc = Fold("_s))
+    EXPECT_TRUE(messages.boxes.value(0).contains(u"qdfMain.FullNameCalc = (Fold("_s))
         << messages.boxes.value(0).toStdString();
     EXPECT_EQ(Value(u"SELECT COUNT(AgeCalc) FROM qdfMain"_s), 60);
     EXPECT_EQ(Value(u"SELECT COUNT(FullNameCalc) FROM qdfMain"_s), 0);

@@ -31,6 +31,9 @@ struct OldDatabase : Practice {
                  {u"tblMain.Buttons"_s, u"Site|E-mail"_s},
                  {u"2.tblMain.ToolbarFullString"_s, u"A|B|C|D|1|"_s},
                  {u"RemindRools"_s, u"tblMain|Born|Раз в день|+7|A|B"_s},
+                 {u"2.tblMain.GridColWidth"_s, u"430 900 1500"_s},
+                 {u"2.tblMain.GridColOrder"_s, u"1 0"_s},
+                 {u"2.tblMain.tblVisits.GridColWidth"_s, u"430 900"_s},
                  {u"1.Menu"_s, u"<Menu Name=\"mnuFileItems3\" Caption=\"-\" />"_s},
                  {u"Multiuser"_s, {}},
                  {u"MULTIUSER"_s, u"1"_s},
@@ -74,6 +77,9 @@ TEST_F(OldDatabase, ReachesThePresentFormWithAllSettings) {
         {u"2.tblMain.ToolbarFullString"_s, u"A|B|C|D|1|1|||"_s},
         {u"RemindRools"_s, u"1|tblMain|Born|=|NOW +7|A|B"_s},
         {u"tblUsers.UserPassword.Confidential"_s, u"1"_s},
+        {u"2.tblMain.GridColWidth"_s, u"ID=430 Born=900 Name=1500"_s},
+        {u"2.tblMain.GridColOrder"_s, u"Born=1 ID=2"_s},
+        {u"2.tblMain.tblVisits.GridColWidth"_s, u"430 900"_s},
         {u"1.Menu"_s,
          u"mnuFileItems3|1|1|Очистить базу данных...|ClearDb|\r\nmnuFileItems4|||-||"_s},
         {u"Multiuser"_s, u"1"_s},
@@ -86,6 +92,24 @@ TEST_F(OldDatabase, ReachesThePresentFormWithAllSettings) {
     told.statuses.clear();
     EXPECT_FALSE(UpgradeDbStructure());
     EXPECT_EQ(told.statuses, QStringList());
+}
+
+TEST_F(OldDatabase, RecordsChangesAndTakesNewPasswordsAgain) {
+    db.Con().Execute(u"ALTER TABLE tblUsers ADD COLUMN UserPassword TEXT(20)"_s);
+    db.Con().Execute(u"UPDATE tblUsers SET UserPassword = '1234'"_s);
+    db.Con().Execute(
+        u"CREATE TABLE tblUpdatesHistory (ID AutoIncrement CONSTRAINT PrimaryKey PRIMARY KEY, "
+        u"UpdateTime DATETIME, TableName TEXT(255), FieldName TEXT(255), OldValue TEXT(255), "
+        u"NewValue TEXT(255), KeyFieldID INTEGER)"_s);
+    EXPECT_TRUE(UpgradeDbStructure());
+    EXPECT_EQ(told.errors, QStringList());
+
+    db.SetUser({.id = 2, .role = CDb::administratorRole.toString()});
+    db.SetUpdatesHistoryOn(true);
+    SaveRecord(u"tblUsers"_s, 2, {{u"UserPassword"_s, u"новый пароль"_s}});
+    EXPECT_EQ(Value(u"SELECT UserID FROM tblUpdatesHistory"_s), 2);
+    EXPECT_EQ(Value(u"SELECT UserPassword FROM tblUsers WHERE ID = 1"_s), u"1234"_s);
+    db.SetUpdatesHistoryOn(false);
 }
 
 TEST_F(OldDatabase, TakesAStepThatFailedAgainAtTheNextOpening) {

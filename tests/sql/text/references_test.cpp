@@ -88,8 +88,5 @@ TEST(References, RepairedSql) {
          u"SELECT IIF(x LIKE 0, 1, 2) FROM t WHERE y IS NULL"_s},
         {"an assignment", RepairSubstitutedSql(u"UPDATE t SET a = NULL, b = IIf(c, 1, NULL)"_s),
          u"UPDATE t SET a = NULL, b = IIf(c, 1, NULL)"_s},
-        {"reverse search",
-         RepairSubstitutedSql(u"Mid(a, INSTRREV('C:\\Docs\\a.doc', '\\') + InStrRev('a','b'))"_s),
-         u"Mid(a, 8 + 0)"_s},
     });
 }
