@@ -12,5 +12,5 @@ QString RefuseOldPath(const QString& path) {
         return {};
     return u"Папка \"%1\" записана так, как её называла прежняя система, и на этом компьютере её "
            u"нет. Выберите другую: \"Сервис → Настройки...\"."_s.arg(
-               GetFileExtension(here).isEmpty() ? here : GetFolderOfPath(here));
+               GetFileExtension(here).isEmpty() ? path : GetFolderOfPath(here));
 }

@@ -64,9 +64,8 @@ constexpr FunctionForm forms[] = {
     {u"INSTR", u"tt", whole, u"CHARINDEX(%2, %1)"},
     {u"INSTR", u"vvv", whole},
     {u"INSTRREV", u"tt", whole,
-     u"CASE CHARINDEX(REVERSE(%2), REVERSE(%1)) WHEN 0 THEN 0 ELSE LEN(REPLACE(%1, ' ', '.')) + 2 "
-     u"- "
-     u"LEN(REPLACE(%2, ' ', '.')) - CHARINDEX(REVERSE(%2), REVERSE(%1)) END"},
+     u"CASE CHARINDEX(REVERSE(%2), REVERSE(%1)) WHEN 0 THEN 0 ELSE LEN(REPLACE(%1, ' ', '.')) + "
+     u"2 - LEN(REPLACE(%2, ' ', '.')) - CHARINDEX(REVERSE(%2), REVERSE(%1)) END"},
     // Numbers. Val reads as many characters as make a number: the first may be a sign.
     {u"VAL", u"t", fraction,
      u"ISNULL(TRY_CAST(SUBSTRING(REPLACE(%1, ' ', ''), 1, PATINDEX('%[^0-9.]%', "
