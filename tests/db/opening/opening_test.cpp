@@ -342,7 +342,7 @@ TEST_F(Opening, KeepsAllSettingsButThoseThatNobodyReads) {
     Store(u"2.tblMain.GridColWidth"_s, widths);
     db.ConnectToDb({.path = path});
     db.CloseConnection();
-    EXPECT_EQ(KeptSetting(u"1.tblMain.GridColWidth"_s), QString());
+    EXPECT_EQ(KeptSetting(u"1.tblMain.GridColWidth"_s), u"ID=100 Born=200"_s);
     EXPECT_EQ(KeptSetting(u"2.tblMain.GridColWidth"_s), widths);
     // One close in five looks for old rows: a hundred in a row won't all be others.
     for (int i = 0; i < 100 && !KeptSetting(u"-1.VisibleTabs"_s).isEmpty(); ++i) {

@@ -97,6 +97,19 @@ TEST_F(Design, AStoredFieldJoinsItsViewWhichKeepsTheRest) {
               u"ID Born Name City Paid FieldPic NameCalc");
 }
 
+TEST_F(Design, AViewThatIsMadeAnewKeepsItsSettings) {
+    Run(u"DROP VIEW qdfMain"_s);
+    Set(u"qdfMain.Totals"_s, u"Имя|Сумма"_s);
+    Set(u"tblMain.Totals"_s, u"Город|Сумма"_s);
+    Set(u"tblMain.City.EditMask"_s, u">L"_s);
+    SaveField({.table = patients,
+               .name = u"LenCalc"_s,
+               .kind = Kind::Calculated,
+               .properties = {.caption = u"Длина"_s, .formula = u"Len([Name])"_s}});
+    EXPECT_EQ(Stored(u"qdfMain.Totals"_s), u"Имя|Сумма");
+    EXPECT_EQ(Stored(u"qdfMain.City.EditMask"_s), u">L");
+}
+
 TEST_F(Design, ANewFieldIsOnTheCardThatNamesItsFieldsAndIsHiddenByNoRule) {
     const QString card =
         u"Left|9~Group1Caption|Карта~Group1Fields|Name%1~Group2Caption|Ещё~Group2Fields|*Pic"_s;

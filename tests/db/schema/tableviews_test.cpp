@@ -51,6 +51,17 @@ TEST_F(TableViews, StayWhenAFormulaIsBroken) {
     EXPECT_FALSE(db.ReCreateView(u"qdfMissing"_s));
 }
 
+TEST_F(TableViews, ShowAllRecordsAlthoughOneFormulaIsNotUnderstood) {
+    db.StoreFieldFormula(u"qdfVisits"_s, u"BadCalc"_s, u"Sound(Notes)"_s);
+    db.StoreFieldFormula(u"qdfVisits"_s, u"GoodCalc"_s, u"Price * 2"_s);
+    db.Con().Execute(u"INSERT INTO tblVisits (Price) VALUES (5)"_s);
+    ASSERT_TRUE(db.ReCreateView(u"qdfVisits"_s, u"tblVisits"_s));
+    EXPECT_EQ(Value(u"SELECT GoodCalc FROM qdfVisits WHERE BadCalc IS NULL"_s).toInt(), 10);
+    EXPECT_EQ(told.errors, QStringList());
+    ASSERT_EQ(told.boxes.size(), 1);
+    EXPECT_TRUE(told.boxes[0].contains(u"BadCalc = (Sound(Notes))"));
+}
+
 TEST_F(TableViews, SayWhoHoldsTheDatabase) {
     const QString before = Text(u"qdfMain"_s);
     Connection other;
