@@ -20,7 +20,8 @@ using Kind = Jet::Expression::Kind;
 struct Source {
     QString name;  ///< by which the query refers to it
     QStringList columns;
-    std::vector<QStringList> keys;  ///< each identifies a row
+    QStringList identity;           ///< the columns of the key that every row has
+    std::vector<QStringList> keys;  ///< each finds one row at most
     bool isCertain = false;         ///< its row follows from the shown ones
 };
 
@@ -35,26 +36,27 @@ bool HasName(const QStringList& names, const QString& name) {
     return names.contains(name, Qt::CaseInsensitive);
 }
 
-std::vector<QStringList> KeysOfTable(const SchemaTable& table, const Schema& schema) {
-    std::vector<QStringList> keys;
+void ReadKeysOfTable(const SchemaTable& table, const Schema& schema, Source& source) {
     if (table.Find(table.key))
-        keys.push_back({table.key});
-    for (const SchemaIndex& index : schema.FindIndexes(table.name))
+        source.keys.push_back(source.identity = {table.key});
+    for (const SchemaIndex& index : schema.FindIndexes(table.name)) {
         if (index.unique)
-            keys.push_back(index.columns);
-    return keys;
+            source.keys.push_back(index.columns);
+        // Any other unique index lets several rows be without a value.
+        if (index.primary && source.identity.isEmpty())
+            source.identity = index.columns;
+    }
 }
 
 /// The rows of a view are those of one table when it only looks up the others.
-std::vector<QStringList> KeysOfView(const Jet::Selection& view) {
+void ReadKeyOfView(const Jet::Selection& view, Source& source) {
     const auto isDecisive = [](const Jet::SourceTable& table) { return !table.determined; };
     if (!view.keyed || std::ranges::count_if(view.sources, isDecisive) != 1)
-        return {};
+        return;
     const auto table = std::ranges::find_if(view.sources, isDecisive);
     for (const Jet::ResultColumn& column : view.columns)
         if (column.source == table - view.sources.begin() && column.field == table->key)
-            return {{column.name}};
-    return {};
+            source.keys = {source.identity = {column.name}};
 }
 
 class DistinctRows {
@@ -67,9 +69,10 @@ public:
             const auto all = to.Prepare(Jet::Tokens(u"SELECT * FROM [%1]"_s.arg(piece.name1)));
             for (const Jet::ResultColumn& column : all->selection.columns)
                 source.columns += column.name;
-            const SchemaTable* table = to.CurrentSchema().FindTable(piece.name1);
-            source.keys =
-                table ? KeysOfTable(*table, to.CurrentSchema()) : KeysOfView(all->selection);
+            if (const SchemaTable* table = to.CurrentSchema().FindTable(piece.name1))
+                ReadKeysOfTable(*table, to.CurrentSchema(), source);
+            else
+                ReadKeyOfView(all->selection, source);
             m_sources.push_back(std::move(source));
         }
         for (const Piece& piece : query.pieces)
@@ -95,9 +98,9 @@ public:
         QStringList groups;
         bool showsKeys = true;
         for (Source* source : m_shown) {
-            if (source->keys.empty())
+            if (source->identity.isEmpty())
                 return {};
-            for (const QString& column : source->keys[0]) {
+            for (const QString& column : source->identity) {
                 const QString text = Reference{source, column}.Text();
                 showsKeys = showsKeys && (m_starred.contains(source) || m_plain.contains(text));
                 groups += text;

@@ -71,6 +71,7 @@ TEST_F(TypedQueries, ReadPasswordsOnlyForAdministrators) {
              u"SELECT u.* FROM tblMain, tblUsers u"_s,
              u"SELECT UserPassword AS Name FROM tblUsers"_s,
              u"SELECT '' & [userpassword] FROM tblUsers"_s,
+             u"SELECT [tblUsers]![UserPassword] FROM tblUsers"_s,
              u"SELECT ID FROM tblUsers WHERE UserPassword LIKE 'a%'"_s,
              u"SELECT ID FROM tblUsers ORDER BY UserPassword"_s,
              u"SELECT COUNT(*) FROM tblUsers GROUP BY UserPassword"_s,
