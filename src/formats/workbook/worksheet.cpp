@@ -237,6 +237,13 @@ void Worksheet::SetRowHeight(int number, double height) {
     row.hasFixedHeight = true;
 }
 
+void Worksheet::WrapLongText(CellAddress address) {
+    constexpr qsizetype longestLine = 60;
+    const auto* text = std::get_if<QString>(&CellAt(address).content);
+    if (text && text->size() > longestLine)
+        SetStyle(address, {.wrap = true});
+}
+
 void Worksheet::LetRowGrow(int number) {
     CheckFits({number, 1});
     m_cells.RowAt(number).mayGrow = true;

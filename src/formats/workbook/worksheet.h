@@ -39,6 +39,8 @@ public:
 
     double RowHeight(int row) const;
     void SetRowHeight(int row, double height);
+    /// Wraps the cell if its text would make the column wider than people can read at a glance.
+    void WrapLongText(CellAddress cell);
     /// Has the row made higher, when the sheet is saved, if its wrapped texts would be cut off.
     void LetRowGrow(int row);
     double ColumnWidth(int column) const;

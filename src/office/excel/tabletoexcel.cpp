@@ -79,6 +79,7 @@ private:
                 m_sheet.SetValue(cell, column.format.ToCell(m_rows.Value(record, column.source)));
             if (IsMemoFieldType(column.source.type))
                 m_sheet.SetStyle(cell, {.wrap = true});
+            m_sheet.WrapLongText(cell);
         }
         m_sheet.LetRowGrow(m_row);
         m_sheet.SetRowStyle(m_row, {.fontSize = SmallFont});
