@@ -91,7 +91,7 @@ ColourRulesPanel::ColourRulesPanel(const EditedTable& table)
         Column(valueField).Items().SetPresentation(ValueItems::Combo);
     OfferColumnMenu(List().Grid(), {.without = colourField});
 
-    connect(&List(), &ListEditor::CellOpening, this, &ColourRulesPanel::FillList);
+    connect(&List(), &ListEditor::CellOpening, this, &ColourRulesPanel::OpenCell);
     connect(&List(), &ListEditor::CellChanged, this, &ColourRulesPanel::FollowChange);
     connect(&List(), &ListEditor::CurrentChanged, this, &ColourRulesPanel::FollowCursor);
     connect(&List(), &ListEditor::CellButtonClicked, this, &ColourRulesPanel::ChooseColour);
@@ -145,6 +145,15 @@ void ColourRulesPanel::SaveLayout() {
     Column(colourField).SetVisible(true);
     SaveGridColVisible(List().Grid(), {.registry = true});
     SaveGridColWidths(List().Grid(), {.registry = true});
+}
+
+void ColourRulesPanel::OpenCell(GridColumn& column, QChar, bool& cancel) {
+    const bool dependsOnField = column.DataField() == opField || column.DataField() == valueField;
+    cancel = dependsOnField && Cell(columnField).isEmpty();
+    if (cancel)
+        Messages::Installed().ShowNotice(u"Сначала выберите поле"_s, 3);
+    else
+        FillList(column);
 }
 
 void ColourRulesPanel::FillList(GridColumn& column) {

@@ -23,6 +23,7 @@ public:
     void SaveLayout();
 
 private:
+    void OpenCell(GridColumn& column, QChar key, bool& cancel);
     void FillList(GridColumn& column);
     void FollowChange(const GridColumn& column);
     void FollowCursor();

@@ -84,8 +84,8 @@ Q_SIGNALS:
     /// The current row or column has changed, or a new row was started.
     void CurrentChanged();
     /// A cell is about to open: the place to fill a list that depends on the row's other cells.
-    /// `key` is the character that the user typed, if any.
-    void CellOpening(GridColumn& column, QChar key);
+    /// `key` is the character that the user typed, if any. `cancel` keeps the cell closed.
+    void CellOpening(GridColumn& column, QChar key, bool& cancel);
     /// The user has typed a character into the open cell.
     void CellTyped(GridColumn& column);
     /// The user has changed a cell of the current row.
@@ -106,8 +106,8 @@ private:
     void Run(Button button);
 
     void NewRow(GridControl&) override;
-    void BeforeColEdit(GridColumn& column, QChar key, bool&) override {
-        Q_EMIT CellOpening(column, key);
+    void BeforeColEdit(GridColumn& column, QChar key, bool& cancel) override {
+        Q_EMIT CellOpening(column, key, cancel);
     }
     void Change(GridColumn& column) override { Q_EMIT CellTyped(column); }
     void BeforeColUpdate(GridColumn& column, const QVariant&, bool& cancel) override;

@@ -11,7 +11,7 @@
 
 using namespace Qt::StringLiterals;
 
-ColumnOptionsPanel::ColumnOptionsPanel()
+ColumnOptionsPanel::ColumnOptionsPanel(bool offersRightPanel)
     : chkShowFieldsInContextMenu(Named<QCheckBox>(
           "chkShowFieldsInContextMenu",
           u"Показывать список полей в контекстном меню по правому клику на заголовках"_s)),
@@ -28,7 +28,9 @@ ColumnOptionsPanel::ColumnOptionsPanel()
     parts->setContentsMargins({});
     parts->setSpacing(18);
     parts->addLayout(MakeSwitches());
-    parts->addLayout(MakeRightPanelPart(), 1);
+    QWidget* rightPanel = MakeRightPanelPart();
+    parts->addWidget(rightPanel, 1);
+    rightPanel->setVisible(offersRightPanel);
     connect(chkAllowSort, &QCheckBox::toggled, this, &ColumnOptionsPanel::FollowSwitches);
     connect(chkRightPanelVisible, &QCheckBox::toggled, this, &ColumnOptionsPanel::FollowSwitches);
 }
@@ -49,7 +51,7 @@ QLayout* ColumnOptionsPanel::MakeSwitches() {
     return rows;
 }
 
-QLayout* ColumnOptionsPanel::MakeRightPanelPart() {
+QWidget* ColumnOptionsPanel::MakeRightPanelPart() {
     ListBox& list = *lstRightPanelFields;
     list.setAccessibleName(u"Поля панели справа"_s);
     list.setFixedHeight(6 * fontMetrics().lineSpacing());
@@ -62,11 +64,13 @@ QLayout* ColumnOptionsPanel::MakeRightPanelPart() {
         buttons->addWidget(button);
     }
     buttons->addStretch(1);
-    auto* part = new QGridLayout;
-    part->setSpacing(6);
-    part->addWidget(chkRightPanelVisible, 0, 0, 1, 2);
-    part->addWidget(&list, 1, 0);
-    part->addLayout(buttons, 1, 1);
+    auto* part = new QWidget(this);
+    auto* rows = new QGridLayout(part);
+    rows->setContentsMargins({});
+    rows->setSpacing(6);
+    rows->addWidget(chkRightPanelVisible, 0, 0, 1, 2);
+    rows->addWidget(&list, 1, 0);
+    rows->addLayout(buttons, 1, 1);
     return part;
 }
 

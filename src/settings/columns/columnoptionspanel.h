@@ -11,7 +11,7 @@ class QCheckBox;
 /// The switches for what a user may do with a grid's columns, and the fields of his right panel.
 class ColumnOptionsPanel : public QWidget {
 public:
-    ColumnOptionsPanel();
+    explicit ColumnOptionsPanel(bool offersRightPanel);
 
     /// `columns` are offered for the right panel, after those that it shows already.
     void Show(const ColumnOptions& options, const ColumnSettingList& columns);
@@ -19,7 +19,7 @@ public:
 
 private:
     QLayout* MakeSwitches();
-    QLayout* MakeRightPanelPart();
+    QWidget* MakeRightPanelPart();
     void FollowSwitches();
 
     QCheckBox* const chkShowFieldsInContextMenu;

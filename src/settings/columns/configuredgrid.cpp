@@ -88,7 +88,6 @@ void ConfiguredGrid::Refresh(int panelUserId) {
     const ColumnSettings settings = LoadColumnSettings(m_place, CDb::Instance().UserID());
     m_owner->RefreshSettings();
     ShowColumns(*m_grid, settings);
-    // A sub-table has neither rules nor a panel of its own.
     if (IsMainGrid()) {
         m_owner->SetConditionalVisibility(VisibilityRulesToText(settings.rules));
         ApplyConditionalVisibility(*m_grid, settings.rules);

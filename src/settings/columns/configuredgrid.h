@@ -23,9 +23,11 @@ public:
     /// for `panelUserId`. Throws when they can't be read.
     void Refresh(int panelUserId);
 
+    /// Returns false for a sub-table, which has neither rules nor a right panel of its own.
+    bool IsMainGrid() const;
+
 private:
     bool IsShown() const;
-    bool IsMainGrid() const;
     void ReadColumns();
 
     QPointer<MyGrid> m_owner;

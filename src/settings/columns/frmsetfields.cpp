@@ -79,7 +79,7 @@ frmSetFields::frmSetFields(const ConfiguredGrid& grid)
            .buttonTip = u"Копировать настройки полей от одного пользователя к другим"_s}),
       m_grid(grid),
       m_columns(new ColumnListPanel),
-      m_options(new ColumnOptionsPanel),
+      m_options(new ColumnOptionsPanel(grid.IsMainGrid())),
       m_rules(new VisibilityRulesPanel(grid.Place().table)) {
     setWindowTitle(
         u"Настройка полей таблицы \"%1\" (%2)"_s.arg(grid.Caption(), grid.Place().table));
