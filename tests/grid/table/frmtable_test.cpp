@@ -147,6 +147,14 @@ TEST_F(TableWindows, AskBeforeTheyOverwriteANamesake) {
     EXPECT_EQ(form.filled.join(u' '), u"Town=Ржев Town=Старица");
 }
 
+TEST_F(TableWindows, GiveNothingOfAHiddenField) {
+    form.boxes += {.dataField = u"Town"_s, .caption = u"City"_s};
+    db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
+    db.SetPermissions({.fields = {{u"tblMain"_s, u"City"_s, Permission::Hidden}}});
+    EXPECT_EQ(Choose({[] { Grid().Choose(); }}), u"Вера");
+    EXPECT_EQ(form.filled, QStringList());
+}
+
 TEST_F(TableWindows, FindTheirTable) {
     db.StoreTableCaption(u"tblVisits"_s, u"Визиты"_s);
     const struct {

@@ -94,6 +94,13 @@ TEST_F(ShownTable, ShowsNobodyWhatHeMayNotSee) {
     EXPECT_EQ(Shown(u"ID"_s), u"1, 3");
     EXPECT_EQ(Text(u"txtTotalCount"_s), u"1/2 (отфильтровано)  всего 3");
     EXPECT_EQ(Shown(u"Name"_s), u"*****, *****");
+    GridControl& rows = grid.MainGrid();
+    rows.SetCol(rows.FindColumn(u"Name"_s)->ColIndex());
+    for (const bool onPaper : {false, true}) {
+        QString text = u"Анна"_s;
+        rows.Events().FormatText(*rows.FindColumn(u"Name"_s), text, rows.Bookmark(), onPaper);
+        EXPECT_EQ(text, onPaper ? u"*****"_s : u"Анна"_s) << "the current cell";
+    }
 
     grid.Refresh();
     EXPECT_EQ(Shown(u"ID"_s), u"1, 3");
