@@ -34,7 +34,7 @@ bool ProgramPatience::IsOver(std::chrono::milliseconds running) {
     if (!BusyInput::Look() && !IsAskedToEnd())
         return false;
     m_wasStopped = true;
-    RunLater(qApp, [this] { m_wasStopped = false; });
+    RunLater(&m_laterContext, [this] { m_wasStopped = false; });
     return true;
 }
 

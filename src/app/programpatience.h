@@ -2,6 +2,7 @@
 
 #include "data/patience.h"
 
+#include <QObject>
 #include <QStringList>
 
 #include <optional>
@@ -18,4 +19,6 @@ private:
     std::optional<QStringList> m_before;
     /// Until the running handler has returned. What else takes long in it belongs to the same work.
     bool m_wasStopped = false;
+    /// What was left for later is dropped with this object.
+    QObject m_laterContext;
 };
