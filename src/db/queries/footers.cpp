@@ -155,7 +155,7 @@ void AddUp(const std::vector<Total*>& totals, const QString& rowsSql, QueryCache
     } else if (totals.size() > 1) {
         for (Total* total : totals)
             AddUp({total}, rowsSql, cache);
-    } else if (!FormulaOf(totals.front()->operation).IsEmpty()) {
+    } else {
         ShowError(CurrentError::Last().description);
     }
 }

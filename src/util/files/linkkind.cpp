@@ -12,7 +12,7 @@ std::span<const LinkLook> LinkLook::All() {
         {u"Ссылка на телефон", u"Позвонить", u"Phone"},
         {u"Другая ссылка", openFile, u"FileOpen"},
     };
-    static_assert(std::size(looks) == size_t(LinkKind::Other) + 1);
+    static_assert(std::size(looks) == size_t(LinkKind::Count));
     return looks;
 }
 

@@ -4,8 +4,9 @@
 
 #include <span>
 
-/// What the text of a field points to. Settings store the number, so a new kind stands last.
-enum class LinkKind { None, File, Web, Email, Phone, Other };
+/// What the text of a field points to. Settings store the number, so a new kind stands last, before
+/// the number of kinds.
+enum class LinkKind { None, File, Web, Email, Phone, Other, Count };
 
 /// How the program names and shows a kind of link.
 struct LinkLook {
