@@ -244,8 +244,9 @@ void ShowTab() {
         return;
     if (!grid->Enable())
         grid->OpenGrid();
-    else if (grid->HasOtherTotal())
-        grid->Refresh({.keepPoz = true});
+    // A server doesn't tell who has written what, so there the number of records decides.
+    else if (!CDb::Instance().Con().IsOnServer() || grid->HasOtherTotal())
+        grid->Refresh({.keepPoz = true, .keepSaved = true, .ifWritten = true});
     else if (!grid->SubTables().isEmpty())
         grid->RquerySub();
     SetFocusSafe(&grid->MainGrid());

@@ -5,21 +5,17 @@
 
 std::shared_ptr<Recordset> QueryCache::Open(const QString& sql) {
     return Guarded(std::shared_ptr<Recordset>(), [&] {
-        if (m_answers.empty())
-            m_dataVersion = CDb::Instance().Con().DataVersion();
+        const ReadLock lock(CDb::Instance().Con());
         if (const auto kept = m_answers.find(sql);
-            kept != m_answers.end() && kept->second->IsUpToDate())
-            return kept->second;
+            kept != m_answers.end() && kept->second.AreUpToDate())
+            return kept->second.Rows();
         m_answers.erase(sql);
+        const qint64 dataVersion = CDb::Instance().Con().DataVersion();
         const auto rows = std::make_shared<Recordset>();
         Require(OpenRecordset(*rows, sql, {.cursor = Recordset::Static}));
         // A long query runs at the first look at its rows, and may fail there.
         rows->RecordCount();
-        return m_answers[sql] = rows;
+        m_answers[sql] = {rows, dataVersion};
+        return rows;
     });
-}
-
-void QueryCache::ClearIfOthersWrote() {
-    if (m_dataVersion != CDb::Instance().Con().DataVersion())
-        Clear();
 }

@@ -19,6 +19,13 @@ Recordset* GridRecordView::Rows() const {
     return m_grid.DataSource().get();
 }
 
+QString GridRecordView::MatchingSql() const {
+    const Recordset* rows = Rows();
+    if (!rows || rows->GetState() != Recordset::IsOpen)
+        return {};
+    return m_matchingSql.isEmpty() ? rows->Source() : m_matchingSql;
+}
+
 bool GridRecordView::IsAddingRow() const {
     return m_grid.GetAddState() != GridControl::NotAdding;
 }

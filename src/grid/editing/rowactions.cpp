@@ -94,6 +94,12 @@ QString BuildDuplicatedNotice(int copies) {
     return u"Запись дублирована"_s + times;
 }
 
+QString BuildKeptRowsText(qsizetype rows) {
+    return rows == 0 ? QString()
+                     : u"\n\nПоказанные записи, которые уже не подходят под фильтр, останутся без "
+                       u"изменений (всего %1)."_s.arg(rows);
+}
+
 QString BuildSkippedText(int records) {
     return u"Пропущено записей, которые нельзя изменить: %1"_s.arg(records);
 }

@@ -39,5 +39,8 @@ QString BuildRemainingRowsWarning(const RecordDeletion& deletion,
 QString BuildDuplicateConfirmation(const GridControl& grid);
 /// Returns what the status line says after a duplication.
 QString BuildDuplicatedNotice(int copies);
+/// Returns a paragraph about the rows on screen that a command on all rows leaves out, because the
+/// filters no longer match them. Returns an empty text when there are none.
+QString BuildKeptRowsText(qsizetype rows);
 /// Returns the line that tells how many records a run over many has left out.
 QString BuildSkippedText(int records);

@@ -1,7 +1,6 @@
 #include "grid/rules/totals.h"
 
 #include "db/queries/footers.h"
-#include "db/statements.h"
 #include "db/tables/fields.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/colours.h"
@@ -11,9 +10,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-FooterQuery QueryOf(const GridControl& grid, const TotalsLines& totals, const RecordView& view) {
-    FooterQuery query{
-        .sql = GetRecordsetSource(grid.DataSource().get()), .totals = totals, .view = view};
+FooterQuery QueryOf(const GridControl& grid, const TotalsLines& totals, const TableView& view) {
+    FooterQuery query{.sql = view.MatchingSql(), .totals = totals, .view = view};
     for (const GridColumn* column : grid.ColumnsInOrder()) {
         const QString field = column->DataField();
         const QString format = column->NumberFormat();
@@ -46,12 +44,12 @@ void ShowFooters(GridControl& grid, const Footers& footers) {
 
 }  // namespace
 
-void RefreshTotals(GridControl& grid, const TotalsLines& totals, const RecordView& view,
+void RefreshTotals(GridControl& grid, const TotalsLines& totals, const TableView& view,
                    QueryCache* cache) {
     ShowFooters(grid, QueryOf(grid, totals, view).Calculate(cache));
 }
 
-void ReserveTotals(GridControl& grid, const TotalsLines& totals, const RecordView& view) {
+void ReserveTotals(GridControl& grid, const TotalsLines& totals, const TableView& view) {
     ShowFooters(grid, QueryOf(grid, totals, view).Blank());
 }
 
@@ -60,7 +58,7 @@ void ClearTotals(GridControl& grid) {
         column->SetFooterText(QString(column->FooterText().count(u'\r'), u'\r'));
 }
 
-QString GetTotalsLine(GridControl& grid, const TotalsLines& totals, const RecordView& view,
+QString GetTotalsLine(GridControl& grid, const TotalsLines& totals, const TableView& view,
                       const QString& gridSql) {
     FooterQuery query = QueryOf(grid, totals, view);
     if (!gridSql.isEmpty())

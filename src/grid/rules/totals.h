@@ -1,21 +1,22 @@
 #pragma once
 
-#include "db/recordview.h"
 #include "db/settings/totalslines.h"
+#include "db/tableview.h"
 
 #include <QString>
 
 class GridControl;
 class QueryCache;
 
-/// Calculates the totals of the grid's rows (see `FooterQuery`) and shows them in its footer.
-void RefreshTotals(GridControl& grid, const TotalsLines& totals, const RecordView& view,
+/// Calculates the totals of the rows that match the grid's filters (see `FooterQuery`) and shows
+/// them in its footer.
+void RefreshTotals(GridControl& grid, const TotalsLines& totals, const TableView& view,
                    QueryCache* cache = nullptr);
 /// Shows an empty footer of the final height, so that the rows don't jump when the totals come.
-void ReserveTotals(GridControl& grid, const TotalsLines& totals, const RecordView& view);
+void ReserveTotals(GridControl& grid, const TotalsLines& totals, const TableView& view);
 /// Empties the footer, which keeps its height: its totals are those of other rows.
 void ClearTotals(GridControl& grid);
 /// Returns the totals as one text for documents: "Price=12 500~Paid=3". They are calculated over
 /// `gridSql`, or over the grid's own query when that is empty.
-QString GetTotalsLine(GridControl& grid, const TotalsLines& totals, const RecordView& view,
+QString GetTotalsLine(GridControl& grid, const TotalsLines& totals, const TableView& view,
                       const QString& gridSql = {});

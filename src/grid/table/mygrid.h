@@ -26,12 +26,15 @@ struct GridReload {
     bool refreshTree = false;
     /// The key of a record to make current, or 0.
     int goToId = 0;
-    /// The reload only shows what a saved row and its triggers did. The keys, the count and the
-    /// totals are each kept unless these writes can have changed them.
-    bool afterSave = false;
     /// Nobody has asked to see the rows anew. Records that were saved since then stay on screen,
-    /// even when the filters no longer match them. `afterSave` implies it.
+    /// even when the filters no longer match them.
     bool keepSaved = false;
+    /// The keys, the count and the totals are each kept unless somebody has written what they
+    /// depend on.
+    bool ifWritten = false;
+    /// The reload shows what a saved row and its triggers did. Implies `keepSaved` and `ifWritten`,
+    /// and tells when the saved record can't be shown.
+    bool afterSave = false;
 };
 
 /// Shows one table or view: its rows in a grid, and the panes that the user has switched on. It is

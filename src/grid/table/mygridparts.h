@@ -9,6 +9,7 @@
 #include "grid/panes/paneframe.h"
 #include "grid/panes/picturespane.h"
 #include "grid/panes/rightpanel.h"
+#include "grid/table/keptrecords.h"
 #include "grid/table/mygrid.h"
 #include "grid/table/subtables/subtablespane.h"
 #include "grid/table/tablegrid.h"
@@ -46,10 +47,10 @@ struct MyGrid::Private : TableGrid {
     void GoToColumnOfPickList();
     void GoToPlace(const GridReload& reload, const QVariant& place, int line);
     bool GoToNewRecord(int id);
-    void KeepOnScreen(const QVariant& key);
+    void Keep(const QVariant& key);
     QVariant CurrentKey() const;
 
-    QString RowsSql() override { return m_table.query.Sql(); }
+    QString RowsSql() override { return kept.AddedTo(m_table.query).Sql(); }
     QString SimplerRowsSql() override;
     void ReadSorted() override;
     void ReadAgain() override;
@@ -62,7 +63,6 @@ struct MyGrid::Private : TableGrid {
     void Count();
     void ShowPosition();
     CaptionRow::Count CountText() const;
-    bool IsOnlyKept() const;
     void ShowTotalsOfAll();
     void FollowRecord();
     void EnableRecordButtons();
@@ -96,6 +96,9 @@ struct MyGrid::Private : TableGrid {
     int total = 0;
     /// The count and the totals as they were last read.
     QueryCache sums;
+    /// The rows of the table's own query as they were last read.
+    WatchedRows read;
+    KeptRecords kept;
     std::optional<bool> updatable;
     bool reading = false;
     /// The query that the rows on screen were read with, when the user has typed it.

@@ -1,7 +1,7 @@
+#include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/host.h"
 #include "db/rows/navigation.h"
-#include "db/statements.h"
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
@@ -10,11 +10,9 @@
 #include "grid/rules/totals.h"
 #include "grid/table/mygridparts.h"
 #include "sql/text/clauses.h"
-#include "sql/text/sqlname.h"
 #include "ui/windows/runlater.h"
 #include "util/machine/regstore.h"
 #include "util/messages.h"
-#include "util/text/literals.h"
 #include "util/text/numbers.h"
 #include "util/text/quote.h"
 #include "util/values/value.h"
@@ -116,7 +114,7 @@ void MyGrid::paintEvent(QPaintEvent* event) {
 bool MyGrid::Private::ReadTable(const GridReload& reload) {
     m_problem->hide();
     m_readAgain.stop();
-    if (!reload.afterSave)
+    if (!reload.afterSave && !reload.ifWritten)
         sums.Clear();
     const bool isNewSearch =
         !filters->AreApplied() || (state.tree && tree->Condition() != m_table.query.branch);
@@ -141,9 +139,6 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
         const std::shared_ptr<Recordset> rows = query ? query->Open() : ReadRows(reload);
         if (!m_table.IsOpen())
             return false;
-        // New keys include other users' rows, so the count and the totals must include them too.
-        if (rows != grdMain->DataSource())
-            sums.ClearIfOthersWrote();
         panesAreCurrent = false;
         {
             const HoldEvents hold(*grdMain);
@@ -248,25 +243,25 @@ std::optional<TypedQuery> MyGrid::Private::QueryInSqlBox() {
 }
 
 std::shared_ptr<Recordset> MyGrid::Private::ReadRows(const GridReload& reload) {
-    const ViewQuery before = std::exchange(m_table.query, QueryNow());
+    m_table.query = QueryNow();
     m_table.sort = m_table.query.sort;
     filters->SetSql(m_table.query.Sql());
-    if (reload.afterSave || reload.keepSaved) {
-        // With other filters, or another branch, they would be out of place.
-        if (m_table.query.filters == before.filters && m_table.query.branch == before.branch)
-            m_table.query.keptKeys = before.keptKeys;
-        KeepOnScreen(CurrentKey());
-    }
+    if (reload.afterSave || reload.keepSaved)
+        Keep(CurrentKey());
+    else
+        kept.Clear();
     // For a new record that only the tree hides, the whole table is shown instead.
     if (reload.goToId != 0 && filters->ActiveCount() > 0)
-        KeepOnScreen(reload.goToId);
+        Keep(reload.goToId);
     if (const auto shown = grdMain->DataSource();
-        reload.afterSave && GetRecordsetSource(shown.get()) == m_table.query.Sql() &&
-        shown->IsUpToDate()) {
+        (reload.afterSave || reload.ifWritten) && shown && shown == read.Rows() &&
+        shown->Source() == RowsSql() && read.AreUpToDate()) {
         filters->MarkApplied();
         return shown;
     }
+    const qint64 dataVersion = CDb::Instance().Con().DataVersion();
     const auto [rows, problem] = OpenRows();
+    read = {rows, dataVersion};
     if (!problem) {
         filters->MarkApplied();
         return rows;
@@ -283,8 +278,7 @@ QString MyGrid::Private::SimplerRowsSql() {
     if (retries.empty())
         return {};
     m_table.query = retries.front();
-    m_table.query.keptKeys.clear();
-    return m_table.query.Sql();
+    return RowsSql();
 }
 
 void MyGrid::Private::ReadSorted() {
@@ -306,7 +300,7 @@ void MyGrid::Private::ShowResult(std::shared_ptr<Recordset> rows,
     if (!hadOwnColumns || !HasOwnColumns())
         grdMain->ClearFields();
     const bool first = !grdMain->HasDataColumns();
-    ShowRows(std::move(rows));
+    ShowRows(std::move(rows), typed ? typed->sql : m_table.query.Sql());
     if (first && m_table.chooseMode)
         GoToColumnOfPickList();
     ShowSortMarks();
@@ -362,26 +356,8 @@ QVariant MyGrid::Private::CurrentKey() const {
     });
 }
 
-/// Lets a record that was just saved show until the user asks for a reload, even when the filters
-/// no longer match it. Otherwise another record would become current unnoticed, and the next entry
-/// would be made for that one.
-void MyGrid::Private::KeepOnScreen(const QVariant& key) {
-    ViewQuery& query = m_table.query;
-    const QString wanted = JoinConditions(query.filters, query.branch);
-    if (wanted.isEmpty() || query.key.isEmpty() || !Values::HasValue(key))
-        return;
-    const QString literal = ToSqlLiteral(key, GetFieldType(query.table, query.key).type);
-    const ViewQuery same{
-        .table = query.table,
-        .filters = JoinConditions(wanted, QuoteName(query.key) + u" = "_s + literal)};
-    Step([&] {
-        const QString sql =
-            u"SELECT 1 FROM %1 WHERE %2"_s.arg(QuoteName(query.table), same.Where());
-        const bool matches = Values::HasValue(CDb::Instance().Con().QueryValue(sql));
-        query.keptKeys.removeAll(literal);
-        if (!matches)
-            query.keptKeys += literal;
-    });
+void MyGrid::Private::Keep(const QVariant& key) {
+    Step([&] { kept.Keep(m_table.query, key); });
 }
 
 bool MyGrid::Private::GoToNewRecord(int id) {

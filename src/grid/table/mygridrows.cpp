@@ -9,7 +9,6 @@
 #include "grid/toolbar/gridtoolbar.h"
 #include "ui/controls/value.h"
 #include "util/messages.h"
-#include "util/text/literals.h"
 #include "util/text/quote.h"
 
 #include <QAction>
@@ -100,7 +99,7 @@ void MyGrid::Private::RowWritten(bool othersChanged) {
         return;
     }
     if (!typed)
-        KeepOnScreen(CurrentKey());
+        Keep(CurrentKey());
     Count();
     ShowTotalsOfAll();
 }
@@ -120,28 +119,23 @@ void MyGrid::Private::ShowPosition() {
         captions->SetCount(CountText());
 }
 
-/// Returns whether the current record shows only because it was just saved.
-bool MyGrid::Private::IsOnlyKept() const {
-    const ViewQuery& query = m_table.query;
-    return !typed && !query.keptKeys.isEmpty() &&
-           query.keptKeys.contains(
-               ToSqlLiteral(CurrentKey(), GetFieldType(query.table, query.key).type));
-}
-
 CaptionRow::Count MyGrid::Private::CountText() const {
     const int place = RecordsetPosition(m_view.Rows(), &m_view);
     const int shown = CountRecords(m_view.Rows());
-    if (shown >= total && !IsOnlyKept())
+    const bool showsKept = !typed && !kept.IsEmpty();
+    if (shown >= total && !showsKept)
         return {u"%1/%2"_s.arg(place).arg(shown)};
 
     const QColor green(0, 128, 0);
     const QColor crimson(220, 20, 60);
-    if (IsOnlyKept())
+    if (showsKept)
         return {
-            .text = u"%1/%2 (запись не подходит под фильтр)  всего %3"_s.arg(place).arg(shown).arg(
-                total),
+            .text = u"%1/%2 (%3)  всего %4"_s.arg(place).arg(shown).arg(
+                kept.Has(CurrentKey()) ? u"запись не подходит под фильтр"_s
+                                       : u"не все записи подходят под фильтр"_s,
+                QString::number(total)),
             .tip =
-                u"Запись только что сохранена. Она не подходит под фильтры или ветку дерева и видна до обновления таблицы"_s,
+                u"Только что сохранённые записи видны до обновления таблицы, даже если уже не подходят под фильтры или ветку дерева. Итоги, печать и действия со всеми записями их не включают"_s,
             .colour = crimson};
     const bool isFiltered = filters->ActiveCount() > 0;
     CaptionRow::Count count{
@@ -188,7 +182,6 @@ int MyGrid::TotalCount() const {
 }
 
 bool MyGrid::HasOtherTotal() {
-    d->sums.ClearIfOthersWrote();
     return CDb::Instance().CountTotal(DbTable(), d->sums) != d->total;
 }
 

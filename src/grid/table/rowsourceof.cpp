@@ -61,9 +61,10 @@ std::optional<RowSource> RowSourceOf(MyGrid& owner, const GridControl& grid) {
     if (!owner.CommitPending())
         return {};
     const std::shared_ptr<Recordset> rows = grid.DataSource();
-    const QString sql = GetRecordsetSource(rows.get());
-    if (sql.isEmpty())
+    if (!RecordsetIsOpen(rows.get()))
         return {};
+    const TableGrid& shown = TableGrid::Of(grid);
+    const QString sql = shown.View().MatchingSql();
     const bool isMain = &grid == &owner.MainGrid();
     SourceLayout layout = SourceLayout::For(isMain ? owner.DbTable() : grid.Table().name, sql);
     layout.caption = owner.GetGridCaption(grid);

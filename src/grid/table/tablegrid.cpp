@@ -54,6 +54,10 @@ TableGrid::~TableGrid() {
     m_grid->SetEvents(nullptr);
 }
 
+TableGrid& TableGrid::Of(const GridControl& grid) {
+    return dynamic_cast<TableGrid&>(grid.Events());
+}
+
 QLayout* TableGrid::MakeLayout() {
     auto* rows = new QVBoxLayout;
     rows->setContentsMargins({});

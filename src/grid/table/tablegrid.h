@@ -18,6 +18,7 @@
 #include <QStringList>
 #include <QTimer>
 
+#include <functional>
 #include <optional>
 
 class MyGrid;
@@ -37,12 +38,23 @@ public:
     TableGrid(const char* gridName, const char* problemName);
     ~TableGrid() override;
 
+    /// Returns the table that is shown in the grid. It must be the main grid of a `MyGrid` or one
+    /// of its sub-tables, and open.
+    static TableGrid& Of(const GridControl& grid);
+
     GridControl& Grid() const { return *m_grid; }
     const OpenTable& Table() const { return m_table; }
     const QString& DbTable() const { return m_table.identity.name; }
-    const RecordView& View() const { return m_view; }
+    const TableView& View() const { return m_view; }
     RecordView& View() { return m_view; }
     bool EditInForm() const { return m_editInForm; }
+    /// Returns the bookmarks of the rows on screen that still match the filters now. Commands on
+    /// all rows take these: neither a record that was saved and is only kept on screen, nor one
+    /// that others have added and the user has not seen. Throws when the database can't be read.
+    QVariantList MatchingRows() const;
+    /// Shows exactly the rows that match the filters now, with their totals, while `work` runs, and
+    /// then the former ones with the same current record. Throws when the database can't be read.
+    void WithMatchingRows(const std::function<void()>& work);
     /// Returns false for a button that the user's toolbar for this table has switched off.
     bool IsSwitchedOn(const QString& button) const;
     /// Returns the totals as one text for documents; see `GetTotalsLine`.
@@ -107,9 +119,10 @@ protected:
     /// Runs the query. When it fails, it is tried without the sort and then, where that is allowed,
     /// without the filters. Throws when that fails too.
     OpenedRows OpenRows();
-    /// Replaces the rows, and sets up the columns unless they are there. Returns false when a
-    /// pending row is refused.
-    bool ShowRows(std::shared_ptr<Recordset> rows);
+    /// Replaces the rows, and sets up the columns unless they are there. `matchingSql` is the query
+    /// for the rows that match the filters, when others are shown too. Returns false when a pending
+    /// row is refused.
+    bool ShowRows(std::shared_ptr<Recordset> rows, const QString& matchingSql = {});
     /// Returns the sort without fields that are gone or hidden.
     Sort UsableSort(const QStringList& otherFields = {}) const;
     void SetSort(const Sort& sort);
@@ -178,6 +191,7 @@ private:
     /// It is the public face of a main table.
     friend MyGrid;
 
+    std::shared_ptr<Recordset> ReadMatchingRows() const;
     void SetUpColumns();
     /// Gives the cells their lists, unless rows are edited in the form.
     void SetUpLookups();

@@ -1,4 +1,5 @@
 #include "db/queries/sort.h"
+#include "db/records/rowset.h"
 #include "db/statements.h"
 #include "db/tables/fields.h"
 #include "grid/boxes/fieldlink.h"
@@ -9,6 +10,10 @@
 #include "grid/columns/sortmarks.h"
 #include "grid/rules/totals.h"
 #include "grid/table/tablegrid.h"
+#include "util/values/value.h"
+
+#include <QScopeGuard>
+#include <QSet>
 
 #include <algorithm>
 
@@ -35,7 +40,7 @@ TableGrid::OpenedRows TableGrid::OpenRows() {
     throw DbError(first.kind, first.description, first.sql);
 }
 
-bool TableGrid::ShowRows(std::shared_ptr<Recordset> rows) {
+bool TableGrid::ShowRows(std::shared_ptr<Recordset> rows, const QString& matchingSql) {
     const bool areNewColumns = rows && !m_grid->HasDataColumns();
     m_drawn.reset();
     // New columns show everything until the user's rights are read.
@@ -44,9 +49,58 @@ bool TableGrid::ShowRows(std::shared_ptr<Recordset> rows) {
         lock.emplace(CDb::Instance().Con());
     if (!m_grid->SetDataSource(std::move(rows)))
         return false;
+    m_view.SetMatchingSql(matchingSql);
     if (areNewColumns)
         SetUpColumns();
     return true;
+}
+
+std::shared_ptr<Recordset> TableGrid::ReadMatchingRows() const {
+    auto rows = std::make_shared<Recordset>();
+    rows->Open(m_view.MatchingSql(), CDb::Instance().Con(), Recordset::Keyset,
+               Recordset::ReadOnlyLock);
+    return rows;
+}
+
+void TableGrid::WithMatchingRows(const std::function<void()>& work) {
+    const std::shared_ptr<Recordset> shown = m_grid->DataSource();
+    const QString matchingSql = m_view.MatchingSql();
+    const QVariant place = m_grid->Bookmark();
+    const int line = m_grid->Row();
+    const std::shared_ptr<Recordset> matching = ReadMatchingRows();
+    const HoldEvents hold(*m_grid);
+    if (!ShowRows(matching))
+        return;
+    const auto showFormer = qScopeGuard([&] {
+        // Whoever was asked something may have closed the table.
+        if (m_grid->DataSource() != matching)
+            return;
+        ShowRows(shown, matchingSql);
+        if (m_grid->SetBookmark(place) && line >= 0)
+            m_grid->Scroll(0, m_grid->Row() - line);
+    });
+    ShowTotals();
+    work();
+}
+
+QVariantList TableGrid::MatchingRows() const {
+    const Recordset& shown = *m_grid->DataSource();
+    const std::shared_ptr<Recordset> matching = ReadMatchingRows();
+    // After a DISTINCT, for example, a bookmark is only the number of a row.
+    const bool isKeyed = CDb::Instance().Con().Describe(m_view.MatchingSql()).keyed;
+    const int key = isKeyed ? -1 : shown.FieldIndex(UniqueFieldOf(DbTable()));
+    const auto identify = [&](const Recordset& rows, qint64 row) {
+        return Values::ToText(key < 0 ? rows.BookmarkAt(row) : rows.ValueAt(row, key));
+    };
+    QSet<QString> wanted;
+    for (qint64 row = 1; row <= matching->RecordCount(); ++row)
+        wanted += identify(*matching, row);
+    QVariantList bookmarks;
+    for (qint64 row = 1; row <= shown.RecordCount(); ++row) {
+        if (wanted.contains(identify(shown, row)))
+            bookmarks += shown.BookmarkAt(row);
+    }
+    return bookmarks;
 }
 
 // Columns and sort.

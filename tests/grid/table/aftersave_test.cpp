@@ -46,7 +46,8 @@ struct AfterSave : Records {
         const auto note = [](unsigned, void* list, void*, void* text) {
             const QByteArray sql(static_cast<const char*>(text));
             auto& ran = *static_cast<QStringList*>(list);
-            if (sql.startsWith("SELECT t0.[ID] FROM [tblMain]"))
+            // Whether the saved record still matches is asked by its key.
+            if (sql.startsWith("SELECT t0.[ID] FROM [tblMain]") && !sql.contains("CASE"))
                 ran += u"keys"_s;
             else if (sql.startsWith("SELECT COUNT(*) FROM [tblMain]"))
                 ran += u"count"_s;

@@ -7,6 +7,7 @@
 #include "grid/editing/rowactions.h"
 #include "grid/table/commands/shownrecords.h"
 #include "grid/table/mygrid.h"
+#include "grid/table/tablegrid.h"
 #include "ui/boxes/filedialogs.h"
 #include "ui/boxes/messagebox.h"
 #include "ui/grid/gridcontrol.h"
@@ -30,11 +31,12 @@ void ShowStatus(const QString& text) {
 std::vector<NamedFile> NamedFiles(const GridControl& grid, const QString& field, FileScope scope) {
     const int keyIndex = ShownField::Of(grid, field).keyIndex;
     const std::unique_ptr<Recordset> rows = grid.DataSource()->Clone();
-    QVariantList bookmarks = scope == FileScope::Marked ? grid.SelBookmarks() : QVariantList();
-    if (scope == FileScope::AllShown)
-        for (qint64 row = 1; row <= grid.DataSource()->RecordCount(); ++row)
-            bookmarks += grid.DataSource()->BookmarkAt(row);
-    else if (scope != FileScope::Marked && RecordsetPosition(grid.DataSource().get()) > 0)
+    QVariantList bookmarks;
+    if (scope == FileScope::Marked)
+        bookmarks = grid.SelBookmarks();
+    else if (scope == FileScope::AllShown)
+        bookmarks = TableGrid::Of(grid).MatchingRows();
+    else if (RecordsetPosition(grid.DataSource().get()) > 0)
         bookmarks += grid.Bookmark();
 
     std::vector<NamedFile> files;

@@ -1,6 +1,8 @@
 #include "grid/table/commands/gridprinting.h"
 
+#include "grid/editing/rowactions.h"
 #include "grid/table/mygrid.h"
+#include "grid/table/tablegrid.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/fonts.h"
 #include "util/messages.h"
@@ -31,19 +33,30 @@ GridPrint PagesOf(const MyGrid& grid) {
             .markedOnly = !grid.MainGrid().SelBookmarks().isEmpty()};
 }
 
+/// Prints the marked rows, or else all that match the filters in the database now.
+void WithPages(MyGrid& grid, const std::function<void(const GridPrint& pages)>& print) {
+    const auto printPages = [&] { print(PagesOf(grid)); };
+    RunRecordOperation(u"PrintGrid"_s, [&] {
+        if (grid.MainGrid().SelBookmarks().isEmpty())
+            TableGrid::Of(grid.MainGrid()).WithMatchingRows(printPages);
+        else
+            printPages();
+    });
+    // This also ends the hourglass.
+    Messages::Installed().ShowStatus(u"Готово"_s);
+}
+
 }  // namespace
 
 void PrintGrid(MyGrid& grid) {
     Messages::Installed().ShowStatus(u"Печатаем..."_s);
-    const bool printed = grid.MainGrid().Print(PagesOf(grid));
-    // This also ends the hourglass.
-    Messages::Installed().ShowStatus(u"Готово"_s);
+    bool printed = false;
+    WithPages(grid, [&](const GridPrint& pages) { printed = grid.MainGrid().Print(pages); });
     if (!printed)
         Messages::Installed().ShowStatus(u"Таблица не напечатана"_s);
 }
 
 void PreviewGrid(MyGrid& grid) {
     Messages::Installed().ShowStatus(u"Показываем отчет..."_s);
-    grid.MainGrid().Preview(PagesOf(grid));
-    Messages::Installed().ShowStatus(u"Готово"_s);
+    WithPages(grid, [&](const GridPrint& pages) { grid.MainGrid().Preview(pages); });
 }

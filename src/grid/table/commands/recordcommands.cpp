@@ -12,6 +12,7 @@
 #include "grid/table/commands/shownrecords.h"
 #include "grid/table/mygrid.h"
 #include "grid/table/subtables/subtablepage.h"
+#include "grid/table/tablegrid.h"
 #include "ui/boxes/inputbox.h"
 #include "ui/boxes/messagebox.h"
 #include "util/messages.h"
@@ -28,24 +29,27 @@ namespace {
 constexpr int mostCopies = 32767;
 
 bool ConfirmTicking(const GridControl& grid, const QString& field, bool value) {
+    const qsizetype count = TableGrid::Of(grid).MatchingRows().size();
     const QString question =
         u"Установить все значения поля \"%1\" в %2 для всех показанных записей?\n"
-        "Всего будет обновлено записей: %3"_s.arg(
-            grid.FindColumn(field)->Caption(), value ? u"-1 (Да)"_s : u"0 (Нет)"_s,
-            QString::number(grid.DataSource()->RecordCount()));
-    return MsgBox({.text = question,
+        "Всего будет обновлено записей: %3"_s.arg(grid.FindColumn(field)->Caption(),
+                                                  value ? u"-1 (Да)"_s : u"0 (Нет)"_s,
+                                                  QString::number(count));
+    return MsgBox({.text = question + BuildKeptRowsText(grid.DataSource()->RecordCount() - count),
                    .title = u"Подтверждение"_s,
                    .icon = QMessageBox::Question,
                    .buttons = QMessageBox::Ok | QMessageBox::Cancel}) == QMessageBox::Ok;
 }
 
-QVariantList ShownKeys(const Recordset& rows, int keyIndex) {
+QVariantList MatchingKeys(const GridControl& grid, int keyIndex) {
     if (keyIndex < 0)
         throw DbError::ReadOnly(u"В таблице нет поля, по которому различаются записи."_s);
+    const std::unique_ptr<Recordset> rows = grid.DataSource()->Clone();
     QVariantList keys;
-    for (qint64 row = 1; row <= rows.RecordCount(); ++row) {
+    for (const QVariant& bookmark : TableGrid::Of(grid).MatchingRows()) {
         try {
-            keys += rows.ValueAt(row, keyIndex);
+            rows->SetBookmark(bookmark);
+            keys += rows->Fields(keyIndex).Value();
         } catch (const DbError& error) {
             if (error.kind() != DbError::Kind::RowGone)
                 throw;
@@ -59,7 +63,7 @@ BulkResult TickShownRecords(const GridControl& grid, const ShownField& shown, bo
     const auto idle = qScopeGuard([&] { messages.ShowStatus(u"Готово"_s); });
     messages.ShowStatus(u"Обновление записей..."_s);
     return TickRecords(
-        shown.table, shown.field, ShownKeys(*grid.DataSource(), shown.keyIndex), value,
+        shown.table, shown.field, MatchingKeys(grid, shown.keyIndex), value,
         [&](int percent) { messages.ShowStatus(u"Обновление записей... (%1%)"_s.arg(percent)); });
 }
 

@@ -12,5 +12,5 @@ void EditRow(MyGrid& grid);
 void DuplicateRow(MyGrid& grid, int copies = 1);
 /// Deletes the selected records, or else the current one, with the rows of their sub-tables.
 void DeleteRows(MyGrid& grid);
-/// Deletes all records that the grid shows.
+/// Deletes all records that the grid shows and its filters still match.
 void DeleteAllRows(MyGrid& grid);

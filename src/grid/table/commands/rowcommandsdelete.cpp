@@ -6,6 +6,7 @@
 #include "grid/table/commands/rowcommands.h"
 #include "grid/table/mygrid.h"
 #include "grid/table/subtables/subtablespane.h"
+#include "grid/table/tablegrid.h"
 #include "ui/grid/gridcontrol.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
@@ -119,27 +120,29 @@ void TellDeleted(const QString& caption, const std::vector<LinkedTable>& linked,
     Messages::Installed().ShowMessage(text, Messages::Icon::Information, u"Удаление записей"_s);
 }
 
-QVariantList AllBookmarks(const Recordset& rows) {
-    QVariantList bookmarks;
-    for (qint64 position = 1; position <= rows.RecordCount(); ++position)
-        bookmarks += rows.BookmarkAt(position);
-    return bookmarks;
-}
-
-/// Deletes the selected records, or all that are shown.
+/// Deletes the selected records, or all that are shown and match the filters.
 void DeleteMany(MyGrid& grid, bool all) {
     GridControl& rows = grid.MainGrid();
-    RecordDeletion records =
-        PrepareDeletion(rows, all ? AllBookmarks(*rows.DataSource()) : rows.SelBookmarks());
+    const TableGrid& table = TableGrid::Of(rows);
+    const QVariantList chosen = all ? table.MatchingRows() : rows.SelBookmarks();
+    Messages& messages = Messages::Installed();
+    if (chosen.isEmpty())
+        return messages.ShowMessage(BuildKeptRowsText(grid.RecordCount()).trimmed(),
+                                    Messages::Icon::Information);
+    RecordDeletion records = PrepareDeletion(rows, chosen);
     const std::vector<LinkedTable> linked = records.LinkedTables();
     const QString caption = grid.TableCaption();
 
     const bool isFiltered = grid.RecordCount() < grid.TotalCount();
     const QString which = !all ? u"выделенные"_s : isFiltered ? u"все показанные"_s : u"ВСЕ"_s;
-    Messages& messages = Messages::Installed();
-    if (!messages.AskDestructive(QuestionFor(grid, records, which, linked),
-                                 u"Подтверждение удаления записей"_s))
+    const qsizetype kept = all ? grid.RecordCount() - chosen.size() : 0;
+    if (!messages.AskDestructive(
+            QuestionFor(grid, records, which, linked) + BuildKeptRowsText(kept),
+            u"Подтверждение удаления записей"_s))
         return;
+    // Others may have changed the records while the question was open.
+    if (all && table.MatchingRows() != chosen)
+        return DeleteMany(grid, true);
     messages.ShowStatus(u"Удаление..."_s);
     auto idle = qScopeGuard([&] { messages.ShowStatus(u"Готово"_s); });
     rows.DiscardRow();
