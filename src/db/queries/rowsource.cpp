@@ -1,14 +1,15 @@
 #include "db/queries/rowsource.h"
 
+#include "db/cdb.h"
 #include "db/formulas/fieldreferences.h"
 #include "db/host.h"
 #include "db/queries/viewquery.h"
 #include "db/records/storedrecord.h"
 #include "db/schema/views.h"
-#include "db/statements.h"
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
+#include "db/tableview.h"
 #include "sql/filters/filtercondition.h"
 #include "sql/text/clauses.h"
 #include "sql/text/sqlname.h"
@@ -63,6 +64,7 @@ struct RowSource::Private {
     std::shared_ptr<Recordset> rows = {};
     /// The copy that `HoldCurrent` made. Without one, `currentRow` is current.
     std::shared_ptr<Recordset> current = {};
+    bool isCurrentGone = false;
     qint64 currentRow = 0;
     std::optional<Footers> totals = {};
 };
@@ -132,6 +134,8 @@ SourceRecord RowSource::Record(qint64 row) const {
 }
 
 std::optional<SourceRecord> RowSource::Current() const {
+    if (d->isCurrentGone)
+        throw DbError::RowGone();
     if (d->current)
         return SourceRecord(*this, d->current, 0, true);
     if (RowCount() == 0)
@@ -140,8 +144,17 @@ std::optional<SourceRecord> RowSource::Current() const {
 }
 
 void RowSource::HoldCurrent(Recordset& rows) {
-    if (rows.AbsolutePosition() > 0)
+    if (rows.AbsolutePosition() <= 0)
+        return;
+    try {
+        // The grid may have read it long ago, and others may have changed it since.
+        rows.Resync();
         d->current = CopyRow(rows, rows.AbsolutePosition(), [](int) { return true; });
+    } catch (const DbError& error) {
+        if (error.kind() != DbError::Kind::RowGone)
+            throw;
+        d->isCurrentGone = true;
+    }
 }
 
 const Footers& RowSource::Totals() const {
@@ -151,7 +164,9 @@ const Footers& RowSource::Totals() const {
     d->totals.emplace();
     if (d->layout->totals.empty())
         return *d->totals;
-    std::optional<SourceRecord> record = Current();
+    std::optional<SourceRecord> record;
+    if (!d->isCurrentGone)
+        record = Current();
     if (!record)
         record = SourceRecord(*this, CopyRow(*d->Rows(), 0, [](int) { return true; }), 0, false);
     FooterQuery query{
@@ -223,8 +238,8 @@ std::optional<RowSource> SourceRecord::RowsOf(const QString& table) const {
         return m_source;
     if (const SourceSubTable* subTable = m_source.FindSubTable(table))
         return SubRows(*subTable);
-    const RecordView* grid = GetViewOfTable(table);
-    const QString sql = grid ? GetRecordsetSource(grid->Rows()) : QString();
+    const auto* grid = dynamic_cast<const TableView*>(GetViewOfTable(table));
+    const QString sql = grid ? grid->MatchingSql() : QString();
     if (sql.isEmpty())
         return {};
     return RowSource(SourceLayout::For(grid->DbTable(), sql), sql);

@@ -120,7 +120,15 @@ std::optional<SourceRecord> CurrentRecordOf(MyGrid& grid) {
 std::optional<SourceRecord> RequireCurrentRecord(MyGrid& grid) {
     if (!grid.CommitPending())
         return {};
-    std::optional<SourceRecord> record = CurrentRecordOf(grid);
+    std::optional<SourceRecord> record;
+    try {
+        record = CurrentRecordOf(grid);
+    } catch (const DbError& error) {
+        if (error.kind() != DbError::Kind::RowGone)
+            throw;
+        Messages::Installed().ShowMessage(error.Text(), Messages::Icon::Warning);
+        return {};
+    }
     if (!record)
         Messages::Installed().ShowMessage(
             u"Выберите в таблице запись, для которой нужно создать документ."_s,

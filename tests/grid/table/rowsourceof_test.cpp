@@ -52,6 +52,22 @@ TEST_F(RowSources, HoldWhatWasOnScreenWhateverHappensAfterwards) {
     EXPECT_EQ(rows.Record(0).RowsOf(u"tblVisits"_s)->RowCount(), 0) << "the tab's condition";
 }
 
+TEST_F(RowSources, ReadTheCurrentRecordAnew) {
+    MyGrid grid;
+    grid.OpenGrid();
+    ASSERT_EQ(grid.MainRecordset()->Fields(u"Paid"_s).Value(), false);
+    Connection colleague;
+    colleague.Open(path);
+    colleague.Execute(u"UPDATE tblMain SET Paid = True WHERE ID = 1"_s);
+    const RowSource paid = *RowSourceOf(grid);
+    EXPECT_EQ(paid.Current()->Value(*paid.FindColumn(u"Paid"_s)), true);
+
+    colleague.Execute(u"DELETE FROM tblMain WHERE ID = 1"_s);
+    const RowSource others = *RowSourceOf(grid);
+    EXPECT_EQ(others.RowCount(), 2) << "can still be exported";
+    EXPECT_THROW(others.Current(), DbError) << "no document for another patient";
+}
+
 TEST_F(RowSources, KnowNoHiddenFieldOrRecord) {
     db.Con().Execute(
         u"CREATE VIEW qdfVisits AS SELECT tblVisits.*, p.City AS CityCalc FROM tblVisits "
