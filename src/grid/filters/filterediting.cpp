@@ -199,9 +199,10 @@ void FilterEditing::FitToField() {
 }
 
 void FilterEditing::FillEmptyCells() {
-    const QStringList captions = Table().Captions();
     SetTextIfEmpty(Column(u"Conj"_s), u"И"_s);
-    SetTextIfEmpty(Column(u"Field"_s), captions.value(0, u"ID"_s));
+    // The captions depend on the user's rights, which can't be read while others hold the file.
+    if (GridColumn& field = Column(u"Field"_s); field.Text().isEmpty())
+        field.SetText(Table().Captions().value(0, u"ID"_s));
     SetTextIfEmpty(Column(u"Op"_s), u"="_s);
 }
 
