@@ -58,6 +58,23 @@ bool AddsUp(const QString& formula) {
     return text.HasTotal();
 }
 
+/// The names in a query are its own, so only those outside of it are looked at.
+bool NamesHiddenField(const QString& formula, const RecordView& view) {
+    const QStringList hidden = formula.isEmpty() ? QStringList() : GetHiddenFields(view.DbTable());
+    const SqlText text(formula);
+    if (hidden.isEmpty() || text.IsWord(0, u"SELECT"))
+        return false;
+    const auto isHidden = [&](const QString& name) {
+        const std::optional<ViewField> field = view.FindFieldByCaption(name);
+        return hidden.contains(field ? field->dataField : name, Qt::CaseInsensitive);
+    };
+    for (size_t i = 0; i < text.Size(); i = text.IsSubselect(i) ? text.Next(i) : i + 1) {
+        if (text[i].IsName() && isHidden(CutSuffix(text.Value(i), u"_Footer")))
+            return true;
+    }
+    return false;
+}
+
 ColumnTotals FindTotals(const FooterQuery& query) {
     using Column = FooterQuery::Column;
     const RecordView& view = query.view;
@@ -72,6 +89,8 @@ ColumnTotals FindTotals(const FooterQuery& query) {
             continue;
         Total total{
             .column = *column, .operation = line.operation, .formula = FormulaOf(line.operation)};
+        if (NamesHiddenField(total.formula, view))
+            continue;
         if (const TotalsOperation* operation = TotalsOperation::Find(line.operation)) {
             total.item = operation->function.toString() + u'(' + QuoteName(column->field) + u')';
             total.isCount = operation->function == u"COUNT";

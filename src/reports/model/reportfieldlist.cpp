@@ -1,6 +1,7 @@
 #include "reports/model/reportfieldlist.h"
 
 #include "db/cdb.h"
+#include "db/currenterror.h"
 #include "db/rows/fieldtexts.h"
 #include "db/users/rights.h"
 #include "reports/model/filtermarkers.h"
@@ -86,6 +87,17 @@ bool IsOfSource(const Jet::ResultColumn& column, const std::vector<Jet::ResultCo
            });
 }
 
+/// `expression` is one of the select list of `sql`.
+bool ReadsHiddenField(const QString& sql, const QString& expression) {
+    const QString query =
+        SelectClauses{.selectList = expression, .from = SplitSelectClauses(sql).from}.ToText();
+    return Quietly(false, [&] {
+        return std::ranges::any_of(
+            CDb::Instance().Con().ColumnsRead(query),
+            [](const StoredColumn& column) { return IsFieldHidden(column.table, column.name); });
+    });
+}
+
 QStringList CaptionsOf(const ReportFieldList& source, bool onlyNumeric) {
     QStringList captions;
     for (const ReportField& field : source.fields) {
@@ -140,7 +152,9 @@ ReportFieldList ReportFieldList::For(const ReportDefinition& report) {
              .type = column.type,
              .format = FormatOfColumn(column, owner),
              .expression = useExpressions ? expressions[i] : QuoteName(column.name),
-             .hidden = hidden.contains(column.name, Qt::CaseInsensitive)});
+             .hidden = hidden.contains(column.name, Qt::CaseInsensitive),
+             .withheld = useExpressions && column.table.isEmpty() && !IsAdministrator() &&
+                         ReadsHiddenField(probe, expressions[i])});
     }
     return list;
 }

@@ -19,6 +19,9 @@ struct ReportField {
     /// The signed-in user may not see it. The designer leaves it out of its lists, but it stays in
     /// the definition for the other users.
     bool hidden = false;
+    /// It is worked out from fields that the signed-in user may not see, so it has no value for
+    /// him.
+    bool withheld = false;
 
     bool IsNumeric() const;
 };

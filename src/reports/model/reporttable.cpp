@@ -7,6 +7,8 @@
 #include <algorithm>
 #include <numeric>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 /// Captions and formats are those of the source, which the rewritten statement no longer tells.
@@ -107,6 +109,10 @@ ReportTable ReportTable::Read(const ReportQuery& query, const ReportDefinition& 
     table.groups = GroupRows(table, SortedRows(rows, query.pendingSort));
     for (const SourceColumn& column : table.columns)
         SumColumn(table, column, plan);
+    for (const ReportField& field : source.fields) {
+        if (field.withheld)
+            table.withheld += field.name;
+    }
     return table;
 }
 
@@ -121,6 +127,10 @@ std::vector<qint64> ReportTable::OrderedRows() const {
     for (const ReportGroup& group : groups)
         order.insert(order.end(), group.rows.begin(), group.rows.end());
     return order;
+}
+
+QString ReportTable::RefusalOf(const SourceColumn& column) const {
+    return withheld.contains(column.field) ? u"нет доступа"_s : QString();
 }
 
 const SourceColumn* ReportTable::LabelColumn() const {

@@ -29,6 +29,9 @@ struct ReportTable {
 
     /// Returns all rows in the order of the report.
     std::vector<qint64> OrderedRows() const;
+    /// Returns what stands in place of the sum of a field that can't be summed for the user, or an
+    /// empty text.
+    QString RefusalOf(const SourceColumn& column) const;
     /// Returns what names a record in a chart: the first shown column besides the group, or null.
     const SourceColumn* LabelColumn() const;
 
@@ -41,4 +44,6 @@ struct ReportTable {
     /// Without a group field all rows are one group. Without rows there is none.
     std::vector<ReportGroup> groups = {};
     ReportSums grandTotals = {};
+    /// The fields that can't be summed for the signed-in user.
+    QStringList withheld = {};
 };

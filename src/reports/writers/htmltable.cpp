@@ -130,9 +130,11 @@ private:
         if (sums.isEmpty())
             return;
         m_html += u"<tr class=%1>\r\n"_s.arg(rowClass);
-        for (const SourceColumn& column : m_columns)
-            WriteCell(column,
-                      sums.contains(column.field) ? column.Text(sums[column.field]) : QString());
+        for (const SourceColumn& column : m_columns) {
+            const QString refusal = m_table.RefusalOf(column);
+            const QString sum = refusal.isEmpty() ? column.Text(sums[column.field]) : refusal;
+            WriteCell(column, sums.contains(column.field) ? sum : QString());
+        }
         m_html += u"</tr>\r\n";
     }
 

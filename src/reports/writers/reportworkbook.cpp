@@ -137,9 +137,12 @@ private:
         if (sums.isEmpty())
             return;
         for (const Column& column : m_columns) {
-            if (sums.contains(column.source.field))
-                m_sheet.SetValue({m_row, column.number},
-                                 column.format.ToCell(sums[column.source.field]));
+            if (!sums.contains(column.source.field))
+                continue;
+            const QString refusal = m_table.RefusalOf(column.source);
+            m_sheet.SetValue({m_row, column.number},
+                             refusal.isEmpty() ? column.format.ToCell(sums[column.source.field])
+                                               : CellValue{refusal});
         }
         m_sheet.SetRowStyle(m_row++, style);
     }

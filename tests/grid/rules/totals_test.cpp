@@ -53,6 +53,21 @@ TEST_F(ShownTotals, CountTheRowsThatAreShown) {
     EXPECT_FALSE(grid.ColumnFooters());
 }
 
+TEST_F(ShownTotals, TellNoHiddenFieldByTheirFormula) {
+    Show(u"SELECT * FROM tblMain"_s);
+    grid.FindColumn(u"Full Price"_s)->SetCaption(u"Цена"_s);
+    db.SetUser({.id = 7, .role = u"Врач"_s});
+    db.SetPermissions(PermissionRules::FromText(u"tblMain|Full Price|NO"_s, {}));
+    for (const QString& formula : {u"'средняя ' & AVG([Full Price])"_s, u"[Цена] * 2"_s,
+                                   u"[Full Price_Footer]"_s, u"COUNT(ID) + MAX([Full Price])"_s}) {
+        Refresh(u"City|Формула: "_s + formula);
+        EXPECT_EQ(Footer(u"City"_s), QString()) << qPrintable(formula);
+    }
+    Refresh(u"City|Формула: COUNT(ID) & ' Full Price'"_s);
+    EXPECT_EQ(Footer(u"City"_s), u"3 Full Price");
+    db.SetPermissions({});
+}
+
 TEST_F(ShownTotals, TakeTheFormatOfTheirColumn) {
     Show(u"SELECT * FROM tblMain"_s);
     GridColumn& price = *grid.FindColumn(u"Full Price"_s);

@@ -2,6 +2,7 @@
 
 #include "reports/model/shownrounding.h"
 #include "reports/reportpractice.h"
+#include "reports/writers/htmltable.h"
 
 using namespace Qt::StringLiterals;
 
@@ -113,6 +114,22 @@ TEST_F(ReportRows, NoSourceGetsRoundTheRulesOfTheUser) {
     ReportDefinition report = ReportOn(u"tblMain"_s);
     report.filters = {{.field = u"City"_s, .op = u"="_s, .value = u"Клин"_s}};
     EXPECT_EQ(Cells(report), QString());
+}
+
+TEST_F(ReportRows, ASumOfHiddenValuesIsRefusedInPlaceOfZero) {
+    db.SetUser({.id = 7, .role = u"Врач"_s});
+    db.SetPermissions(PermissionRules::FromText(u"tblVisits|Price|NO"_s, {}));
+    ReportDefinition report = ReportOn(
+        u"SELECT Name, COUNT(*) AS Visits, SUM(Price) AS Income FROM qdfVisits GROUP BY Name"_s);
+    report.grandTotals.Check({u"Visits"_s, u"Income"_s});
+    const ReportFieldList source = ReportFieldList::For(report);
+    const ReportPlan plan = ReportPlan::For(report, source);
+    const ReportTable table =
+        ReportTable::Read(ReportQuery::For(report, source, plan), report, source, plan);
+    ASSERT_EQ(table.columns.size(), 3u);
+    EXPECT_EQ(table.RefusalOf(table.columns[1]), QString());
+    EXPECT_EQ(table.RefusalOf(table.columns[2]), u"нет доступа");
+    EXPECT_TRUE(GetTableDataHtml(table).contains(u"нет доступа"));
 }
 
 TEST(ShownRounding, KeepsTheDecimalsThatTheFormatShows) {
