@@ -7,7 +7,7 @@ std::shared_ptr<Recordset> QueryCache::Open(const QString& sql) {
     return Guarded(std::shared_ptr<Recordset>(), [&] {
         const ReadLock lock(CDb::Instance().Con());
         if (const auto kept = m_answers.find(sql);
-            kept != m_answers.end() && kept->second.AreUpToDate())
+            kept != m_answers.end() && kept->second.Rows()->IsUpToDate())
             return kept->second.Rows();
         m_answers.erase(sql);
         const qint64 dataVersion = CDb::Instance().Con().DataVersion();
@@ -18,4 +18,8 @@ std::shared_ptr<Recordset> QueryCache::Open(const QString& sql) {
         m_answers[sql] = {rows, dataVersion};
         return rows;
     });
+}
+
+void QueryCache::ClearIfOthersWrote() {
+    std::erase_if(m_answers, [](const auto& answer) { return !answer.second.AreUpToDate(); });
 }

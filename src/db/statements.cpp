@@ -99,10 +99,6 @@ bool RecordsetIsOpen(Recordset* rows, bool moveToFirst) {
     return isOpen;
 }
 
-QString GetRecordsetSource(const Recordset* rows) {
-    return rows && rows->GetState() == Recordset::IsOpen ? rows->Source() : QString();
-}
-
 bool OpenSqlReadOnly(const QString& sql, bool showError) {
     if (sql.trimmed().isEmpty())
         return false;

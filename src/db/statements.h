@@ -41,8 +41,6 @@ bool OpenRecordset(Recordset& rows, const QString& sql, const RowsOptions& optio
 /// Saves a pending edit first. Returns false when that fails and the edit is lost.
 bool CloseRecordset(Recordset* rows);
 bool RecordsetIsOpen(Recordset* rows, bool moveToFirst = false);
-/// Returns an empty text for a closed recordset.
-QString GetRecordsetSource(const Recordset* rows);
 
 /// Returns whether a typed text is a valid query, without running it. With `showError` it shows why
 /// not.

@@ -1,6 +1,7 @@
 #include "db/queries/rowsource.h"
 
 #include "db/cdb.h"
+#include "db/currenterror.h"
 #include "db/formulas/fieldreferences.h"
 #include "db/host.h"
 #include "db/queries/viewquery.h"
@@ -62,9 +63,11 @@ struct RowSource::Private {
     QString sql;
     FooterQuery::Place place = FooterQuery::Place::MainTable;
     std::shared_ptr<Recordset> rows = {};
-    /// The copy that `HoldCurrent` made. Without one, `currentRow` is current.
+    /// The copy that `HoldCurrent` made. Without one, the row with `currentKey` is current, and
+    /// without a key `currentRow`.
     std::shared_ptr<Recordset> current = {};
     bool isCurrentGone = false;
+    QVariant currentKey = {};
     qint64 currentRow = 0;
     std::optional<Footers> totals = {};
 };
@@ -138,6 +141,13 @@ std::optional<SourceRecord> RowSource::Current() const {
         throw DbError::RowGone();
     if (d->current)
         return SourceRecord(*this, d->current, 0, true);
+    const bool hasKey = Values::HasValue(d->currentKey);
+    for (qint64 row = 0; hasKey && row < RowCount(); ++row) {
+        if (SourceRecord record(*this, d->Rows(), row, true); record.Key() == d->currentKey)
+            return record;
+    }
+    if (hasKey)
+        throw DbError::RowGone();
     if (RowCount() == 0)
         return {};
     return SourceRecord(*this, d->Rows(), std::min(d->currentRow, RowCount() - 1), true);
@@ -164,9 +174,9 @@ const Footers& RowSource::Totals() const {
     d->totals.emplace();
     if (d->layout->totals.empty())
         return *d->totals;
-    std::optional<SourceRecord> record;
-    if (!d->isCurrentGone)
-        record = Current();
+    // They can be calculated without a record, whose fields a formula may name.
+    std::optional<SourceRecord> record =
+        Quietly(std::optional<SourceRecord>(), [&] { return Current(); });
     if (!record)
         record = SourceRecord(*this, CopyRow(*d->Rows(), 0, [](int) { return true; }), 0, false);
     FooterQuery query{
@@ -229,7 +239,10 @@ RowSource SourceRecord::SubRows(const SourceSubTable& subTable) const {
     RowSource rows(subTable.layout, query.Sql());
     rows.d->place = subTable.definition.isManyToMany ? FooterQuery::Place::ManyToMany
                                                      : FooterQuery::Place::OneToMany;
-    rows.d->currentRow = m_isCurrent ? subTable.currentRow : 0;
+    if (m_isCurrent) {
+        rows.d->currentKey = subTable.currentKey;
+        rows.d->currentRow = subTable.currentRow;
+    }
     return rows;
 }
 

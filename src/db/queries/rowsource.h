@@ -49,9 +49,11 @@ public:
     /// Rows count from 0. This is the fast way to walk many rows.
     QVariant Value(qint64 row, const SourceColumn& column) const;
     SourceRecord Record(qint64 row) const;
-    /// Returns the record that `HoldCurrent` was given, or else the first one, or nothing.
+    /// Returns the record that `HoldCurrent` was given, or else the first one, or nothing. Throws
+    /// `RowGone` when others have deleted the record that was current on screen.
     std::optional<SourceRecord> Current() const;
-    /// Copies the current row of a recordset of the same query, without reading the other rows.
+    /// Reads the current row of a recordset of the same query anew and copies it, without reading
+    /// the other rows.
     void HoldCurrent(Recordset& rows);
 
     /// Returns the totals under the columns; they are calculated once.

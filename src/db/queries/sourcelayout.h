@@ -47,8 +47,10 @@ struct SourceSubTable {
     /// The query without a main record; `SourceRecord::SubRows` fills that in.
     SubTableQuery query;
     std::shared_ptr<const SourceLayout> layout;
-    /// Whether its tab is the selected one, and which of its rows is current there, from 0.
+    /// Whether its tab is the selected one.
     bool selected = false;
+    /// Which row is current there. Without a key its place, from 0, has to do.
+    QVariant currentKey = {};
     qint64 currentRow = 0;
 
     const QString& Table() const { return query.table; }

@@ -32,8 +32,8 @@ struct GridReload {
     /// The keys, the count and the totals are each kept unless somebody has written what they
     /// depend on.
     bool ifWritten = false;
-    /// The reload shows what a saved row and its triggers did. Implies `keepSaved` and `ifWritten`,
-    /// and tells when the saved record can't be shown.
+    /// The reload only shows what a saved row and its triggers did. Like `ifWritten`, but without
+    /// looking for the writes of others. Implies `keepSaved`.
     bool afterSave = false;
 };
 

@@ -139,6 +139,9 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
         const std::shared_ptr<Recordset> rows = query ? query->Open() : ReadRows(reload);
         if (!m_table.IsOpen())
             return false;
+        // New keys include other users' rows, so the count and the totals must include them too.
+        if (reload.ifWritten || rows != grdMain->DataSource())
+            sums.ClearIfOthersWrote();
         panesAreCurrent = false;
         {
             const HoldEvents hold(*grdMain);
@@ -253,9 +256,10 @@ std::shared_ptr<Recordset> MyGrid::Private::ReadRows(const GridReload& reload) {
     // For a new record that only the tree hides, the whole table is shown instead.
     if (reload.goToId != 0 && filters->ActiveCount() > 0)
         Keep(reload.goToId);
-    if (const auto shown = grdMain->DataSource();
-        (reload.afterSave || reload.ifWritten) && shown && shown == read.Rows() &&
-        shown->Source() == RowsSql() && read.AreUpToDate()) {
+    const auto shown = grdMain->DataSource();
+    const bool mayStay = shown && shown == read.Rows() && shown->Source() == RowsSql();
+    if (mayStay &&
+        (reload.ifWritten ? read.AreUpToDate() : reload.afterSave && shown->IsUpToDate())) {
         filters->MarkApplied();
         return shown;
     }

@@ -1,5 +1,6 @@
 #include "grid/table/rowsourceof.h"
 
+#include "db/rows/navigation.h"
 #include "db/statements.h"
 #include "grid/columns/columnstate.h"
 #include "grid/table/mygrid.h"
@@ -46,8 +47,13 @@ void TakeSubTables(SourceLayout& layout, SubTablesPane& pane) {
         subTable.layout = std::make_shared<SourceLayout>(std::move(columns));
         subTable.query.sort = SubTablePage::Of(grid)->Table().sort;
         subTable.selected = &grid == pane.Current();
-        if (RecordsetIsOpen(grid.DataSource().get()))
-            subTable.currentRow = std::max<qint64>(grid.DataSource()->AbsolutePosition() - 1, 0);
+        const std::shared_ptr<Recordset> rows = grid.DataSource();
+        const int position = RecordsetPosition(rows.get());
+        if (position == 0)
+            continue;
+        subTable.currentRow = position - 1;
+        if (const QString& key = subTable.layout->keyField; !key.isEmpty())
+            subTable.currentKey = rows->Fields(key).Value();
     }
 }
 

@@ -176,6 +176,7 @@ struct MatchingRows : Records, testing::WithParamInterface<unsigned> {
     std::mt19937 random;
     Connection colleague;
     int filter = 0;
+    bool isFresh = true;
 };
 
 int SeedCount() {
@@ -205,7 +206,11 @@ TEST_P(MatchingRows, AreCountedPrintedExportedAndDeletedAsPlainSqlHasThem) {
         else
             Return();
         // What a colleague writes shows when the user comes back or reads the rows again.
-        ExpectPlainSql(kind > 6 && kind != 10);
+        if (kind >= 4 && kind < 7)
+            isFresh = false;
+        else if (kind != 10)
+            isFresh |= kind > 6;
+        ExpectPlainSql(isFresh);
     }
 }
 
