@@ -253,6 +253,34 @@ TEST_F(ShownTable, NeverShowsFormerRowsUnderASearchThatALockHeldUp) {
     EXPECT_EQ(Current(u"Name"_s), u"Анна");
 }
 
+// His rights on the fields can't be asked for meanwhile.
+TEST_F(ShownTable, BeginsTheSearchOfAnOrdinaryUserUnderALockToo) {
+    const MessageLog told;
+    db.SetUser({.id = 7, .name = u"Ольга"_s, .role = CDb::userRole.toString()});
+    db.SetPermissions(PermissionRules::FromText(u"tblMain|Paid|NO"_s, {}));
+    grid.OpenGrid();
+    grid.SetFilterBarVisible(true);
+    grid.SetFiltersFullString(u"|-1|И||Name|=|Вера|"_s);
+    grid.Refresh();
+    ASSERT_EQ(Shown(u"Name"_s), u"Вера");
+    sqlite3_busy_timeout(db.Con().File().Handle(), 0);
+    Connection colleague;
+    colleague.Open(path);
+    user.Click(CellOf(grid.Filters().Grid(), 0, u"Value"_s));
+    user.Press(Qt::Key_F2);
+    user.Press(Qt::Key_A, Qt::ControlModifier);
+    colleague.File().Run("BEGIN EXCLUSIVE");
+    user.Type(u"Анна\n"_s);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(grid.RecordCount(), 0) << "nobody is taken for the patient who is searched for";
+    EXPECT_EQ(told.boxes + told.errors, QStringList());
+
+    colleague.File().Run("ROLLBACK");
+    EXPECT_TRUE(grid.Refresh());
+    EXPECT_EQ(Shown(u"Name"_s), u"Анна");
+    db.SetPermissions({});
+}
+
 // Empty rows would look as if the patients' data had been deleted.
 TEST_F(ShownTable, TellsThatRowsAreDamaged) {
     // Of a small table all rows are read at once.
