@@ -115,14 +115,38 @@ void FileLocks::UnlockOthers() {
     Unlock(Above());
 }
 
-bool FileLocks::Write(const QByteArray& text, off_t place) const {
-    return ::pwrite(m_descriptor, text.constData(), text.size(), place) == text.size();
+ssize_t FileLocks::Read(char* bytes, size_t size, off_t place) const {
+    size_t done = 0;
+    while (done < size) {
+        const ssize_t count = TEMP_FAILURE_RETRY(
+            ::pread(m_descriptor, bytes + done, size - done, place + off_t(done)));
+        if (count < 0)
+            return -1;
+        if (count == 0)
+            break;
+        done += size_t(count);
+    }
+    return ssize_t(done);
 }
 
-QByteArray FileLocks::Read(off_t place, int size) const {
-    QByteArray text(size, '\0');
-    text.truncate(std::max<ssize_t>(0, ::pread(m_descriptor, text.data(), size, place)));
-    return text;
+bool FileLocks::Write(const char* bytes, size_t size, off_t place) const {
+    size_t done = 0;
+    while (done < size) {
+        const ssize_t count = TEMP_FAILURE_RETRY(
+            ::pwrite(m_descriptor, bytes + done, size - done, place + off_t(done)));
+        if (count <= 0)
+            return false;
+        done += size_t(count);
+    }
+    return true;
+}
+
+bool FileLocks::Truncate(off_t size) const {
+    return TEMP_FAILURE_RETRY(::ftruncate(m_descriptor, size)) == 0;
+}
+
+bool FileLocks::Sync() const {
+    return ::fsync(m_descriptor) == 0;
 }
 
 void FileLocks::RefreshSize() const {

@@ -8,7 +8,9 @@
 
 /// Locks on bytes of a file, which show programs on all computers who uses it. The system releases
 /// them when the process ends. They work on network shares too: no lock is shared, made stronger or
-/// taken twice, because an SMB server refuses that even to the owner of the lock.
+/// taken twice, because an SMB server refuses that even to the owner of the lock. The file is read
+/// and written through the descriptor that holds them, so that an NFS server refuses what arrives
+/// after it has given the locks to others.
 class FileLocks {
 public:
     struct Bytes {
@@ -42,10 +44,12 @@ public:
     Result LockOthers();
     void UnlockOthers();
 
-    /// Returns false when not all of the text could be written.
-    bool Write(const QByteArray& text, off_t place) const;
-    /// Returns what the file holds there, which can be less than `size`.
-    QByteArray Read(off_t place, int size) const;
+    /// Returns how many bytes the file holds there, at most `size`, or -1 after an error.
+    ssize_t Read(char* bytes, size_t size, off_t place) const;
+    /// These return false after an error, which `errno` tells.
+    bool Write(const char* bytes, size_t size, off_t place) const;
+    bool Truncate(off_t size) const;
+    bool Sync() const;
 
     /// Makes this computer ask a file server for the present size of the file.
     void RefreshSize() const;

@@ -81,9 +81,9 @@ void Presence::LockOwn() {
 
 void Presence::WriteNames() const {
     const QString names = QSysInfo::machineHostName() + u'\n' + m_user;
+    const QByteArray text = names.toUtf8().leftJustified(namesSize, '\0', true);
     // Only messages show them, so a full disk keeps nobody out.
-    (void)m_locks.Write(names.toUtf8().leftJustified(namesSize, '\0', true),
-                        PlaceOfNames(m_locks.Own()));
+    (void)m_locks.Write(text.constData(), namesSize, PlaceOfNames(m_locks.Own()));
 }
 
 void Presence::SetUser(const QString& name) {
@@ -98,11 +98,12 @@ bool Presence::IsAlone() {
 }
 
 QList<Presence::Program> Presence::Others() {
-    const QByteArray all = m_locks.Read(firstNames, int(users.count) * namesSize);
+    QByteArray all(users.count * namesSize, '\0');
+    (void)m_locks.Read(all.data(), size_t(all.size()), firstNames);
     QList<Program> programs;
     for (off_t byte = users.first; byte < users.first + users.count; ++byte) {
         const QByteArray names = all.mid(PlaceOfNames(byte) - firstNames, namesSize);
-        if (byte == m_locks.Own() || names.isEmpty() || names[0] == '\0')
+        if (byte == m_locks.Own() || names[0] == '\0')
             continue;
         const QString text = QString::fromUtf8(names.constData());
         const Program program{text.section(u'\n', 0, 0).simplified(),

@@ -1,4 +1,5 @@
 #include "data/dberror.h"
+#include "data/filelocks.h"
 #include "data/presence.h"
 #include "data/sqlite/database.h"
 #include "data/sqlite/sharevfs.h"
@@ -11,6 +12,7 @@
 #include <csignal>
 #include <ctime>
 #include <dlfcn.h>
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
@@ -20,11 +22,19 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+/// The byte that SQLite locks for the one who writes.
+constexpr FileLocks::Bytes lockOfWriters = {0x40000001, 1};
+
 /// How long this computer has slept.
 time_t slept = 0;
 
-/// All tests here run as on a share, and with the memory of a network client.
-struct Shares : testing::Test {
+/// Calls a function of the libraries that were loaded before this program.
+template <typename... Arguments>
+void CallLibrary(const char* name, Arguments... arguments) {
+    reinterpret_cast<void (*)(Arguments...)>(::dlsym(RTLD_DEFAULT, name))(arguments...);
+}
+
+struct SharedDatabase : testing::Test {
     QTemporaryDir folder;
     QString path = folder.filePath(u"Клиника.mdb"_s);
     QString journal = path + u"-journal"_s;
@@ -42,6 +52,33 @@ struct Shares : testing::Test {
         return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
     }
 
+    /// Runs a program that loses the network at this call, while it saves. Its locks are given to
+    /// others, who do `meanwhile`. Returns whether it says "saved".
+    template <typename Function>
+    bool SavesOverALoss(const char* call, const Function& meanwhile) const {
+        const pid_t program = ::fork();
+        if (program == 0) {
+            std::signal(SIGCONT, [](int) { slept += 60; });
+            Database database(path);
+            CallLibrary("LoseNetworkAt", call);
+            try {
+                database.Run("UPDATE tblMain SET City = 'late'");
+                ::_exit(0);
+            } catch (const DbError&) {
+                database.Run("INSERT INTO tblMain VALUES ('next', 1)");
+                ::_exit(1);
+            }
+        }
+        int status = 0;
+        ::waitpid(program, &status, WUNTRACED);
+        EXPECT_TRUE(WIFSTOPPED(status));
+        meanwhile();
+        ::kill(program, SIGCONT);
+        ::waitpid(program, &status, 0);
+        EXPECT_TRUE(WIFEXITED(status));
+        return WEXITSTATUS(status) == 0;
+    }
+
     /// A program that dies when half of its change is in the file.
     void DieInAChange() const {
         const pid_t program = ::fork();
@@ -54,6 +91,12 @@ struct Shares : testing::Test {
         ASSERT_TRUE(Bytes().contains("halfway"));
     }
 };
+
+/// They run as on an SMB share, and with the memory of a network client.
+struct Shares : SharedDatabase {};
+
+/// They run as on an NFS share.
+struct NfsShares : SharedDatabase {};
 
 struct RawConnection {
     sqlite3* handle = nullptr;
@@ -110,7 +153,7 @@ TEST_F(Shares, CanBeUsedAgainAfterALostConnection) {
     Presence users(path);
     Database database(path);
     database.Run("BEGIN IMMEDIATE; DELETE FROM tblMain");
-    reinterpret_cast<void (*)()>(::dlsym(RTLD_DEFAULT, "LoseConnection"))();
+    CallLibrary("LoseConnection");
     EXPECT_THROW(database.Run("COMMIT"), DbError);
     EXPECT_NO_THROW(database.Run("DELETE FROM tblMain"));
     EXPECT_TRUE(users.IsAlone());
@@ -132,4 +175,32 @@ TEST_F(Shares, LeaveTheWorkOfOthersAloneAfterASleepInAChange) {
     EXPECT_EQ(Bytes(), before);
     others.remove();
     EXPECT_NO_THROW(sleeper.Run("UPDATE tblMain SET City = 'awake'"));
+}
+
+// The journal of another program often gets the inode of a deleted one, so only the locks tell.
+TEST_F(Shares, AskForTheLocksAfterASleepInAChange) {
+    Database sleeper(path);
+    sleeper.Run("PRAGMA cache_size = 5; BEGIN; UPDATE tblMain SET City = 'late'");
+    const QByteArray before = Bytes();
+    CallLibrary("GiveLocksAway");
+    FileLocks others({});
+    ASSERT_TRUE(others.Open(QFile::encodeName(path).constData(), O_RDWR));
+    ASSERT_EQ(others.Lock(lockOfWriters), FileLocks::Result::Locked);
+
+    slept += 60;
+    EXPECT_THROW(sleeper.Run("COMMIT"), DbError);
+    EXPECT_TRUE(QFile::exists(journal));
+    EXPECT_TRUE(Bytes() == before);
+}
+
+TEST_F(NfsShares, AComputerThatComesBackLeavesTheWorkOfOthersAlone) {
+    for (const char* call : {"pwrite", "fsync", "unlink"}) {
+        SCOPED_TRACE(call);
+        EXPECT_FALSE(SavesOverALoss(
+            call, [&] { Database(path).Run("UPDATE tblMain SET City = 'others', N = 1"); }));
+        RawConnection file(path, ShareVfs());
+        EXPECT_EQ(file.CountOf("others"), 500);
+        EXPECT_EQ(file.CountOf("next"), 1);
+        EXPECT_EQ(file.Run("DELETE FROM tblMain WHERE City = 'next'; VACUUM"), SQLITE_OK);
+    }
 }

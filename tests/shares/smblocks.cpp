@@ -1,7 +1,8 @@
 // Loaded before a program, this makes every disk look like an SMB share to it. A lock that overlaps
 // one of the same descriptor is refused, and closing a descriptor drops the locks of others that
 // were opened alike. After `LoseConnection`, descriptors that have been used for locks can neither
-// lock nor unlock any more, and their locks stay until they are closed.
+// lock nor unlock any more, and their locks stay until they are closed. After `GiveLocksAway`, they
+// have lost their locks and don't know it.
 
 #include <algorithm>
 #include <cerrno>
@@ -88,6 +89,14 @@ extern "C" {
 
 void LoseConnection() {
     AllLocks().dead = AllLocks().used;
+}
+
+void GiveLocksAway() {
+    for (const int descriptor : AllLocks().used) {
+        struct flock all = {};
+        all.l_type = F_UNLCK;
+        CallFcntl(descriptor, F_OFD_SETLK, &all);
+    }
 }
 
 int fcntl64(int descriptor, int command, ...) {

@@ -3,16 +3,20 @@
 #include <QByteArray>
 
 #include <array>
-
-struct sqlite3_file;
+#include <functional>
 
 /// Reads the pages of a database on a file server. A query over a whole table reads page after
 /// page, and each costs a trip to the server, so pages in a row are fetched in growing pieces. A
 /// join reads several tables in turn, so several such runs are remembered.
 class ReadAhead {
 public:
-    /// Does what the function `xRead` of `file` does. Others must be unable to write meanwhile.
-    int Read(sqlite3_file& file, void* bytes, int count, qint64 offset);
+    /// Reads from the file itself. Returns how many bytes it holds there, or -1 after an error.
+    using Source = std::function<qint64(char* bytes, qint64 count, qint64 offset)>;
+
+    explicit ReadAhead(Source source) : m_source(std::move(source)) {}
+
+    /// Does what the source does, in fewer trips. Others must be unable to write meanwhile.
+    qint64 Read(char* bytes, qint64 count, qint64 offset);
     /// Must be called whenever the file may have changed.
     void Forget();
 
@@ -26,9 +30,10 @@ private:
         qint64 End() const { return start + bytes.size(); }
     };
 
-    Run* FindRun(int count, qint64 offset);
-    bool Fetch(sqlite3_file& file, Run& run, int count, qint64 offset);
+    Run& FindRun(qint64 count, qint64 offset);
+    bool Fetch(Run& run, qint64 count, qint64 offset);
 
+    Source m_source;
     std::array<Run, 8> m_runs;
     quint64 m_uses = 0;
 };

@@ -71,8 +71,11 @@ QByteArray FolderOf(const char* path) {
     return QFile::encodeName(QFileInfo(QFile::decodeName(path)).path());
 }
 
-/// A database file on a network share. SQLite's own file object follows this one in memory. It
-/// reads and writes, but its locks are never used.
+/// A database file on a network share. It reads and writes through the descriptor that holds its
+/// locks. When the server has lost this computer for a while and given its locks to others, an NFS
+/// client refuses to send pages that were written there. Those of any other descriptor would still
+/// overwrite the work of the others. SQLite's own file object follows this one in memory and only
+/// answers questions.
 class SharedFile : public sqlite3_file {
 public:
     SharedFile(const char* path, Share share);
@@ -91,16 +94,22 @@ public:
     int CheckReservedLock(int* isReserved);
 
     int Read(void* bytes, int count, qint64 offset);
+    int Write(const void* bytes, int count, qint64 offset);
+    int Truncate(qint64 size);
+    int Sync() const { return m_locks.Sync() ? SQLITE_OK : SQLITE_IOERR_FSYNC; }
 
     /// Asks the server about the journal. Returns 0 or the number of the error.
     int ReadJournal(struct statx& journal) const;
     /// Remembers the journal that this connection has just opened for writing.
     void NoteJournal();
-    /// Returns false when the server lost this computer for a while and another program has undone
-    /// the unfinished transaction. Writing on would damage the file.
-    bool MayWrite();
+    /// Deletes the journal with the given function, which ends the transaction.
+    template <typename Function>
+    int DeleteJournal(const Function& remove);
 
 private:
+    bool MayWrite();
+    bool HadPause() const;
+    bool HasLocks();
     FileLocks::Result LockPending();
     int LockShared();
     int LockExclusive();
@@ -111,9 +120,12 @@ private:
     const char* m_journalPath;
     Share m_share;
     FileLocks m_locks{readers};
-    ReadAhead m_ahead;
+    ReadAhead m_ahead{[this](char* bytes, qint64 count, qint64 offset) {
+        return m_locks.Read(bytes, size_t(count), offset);
+    }};
     int m_level = SQLITE_LOCK_NONE;
     quint64 m_journal = 0;  ///< the inode of the journal in use
+    bool m_isLost = false;  ///< others have undone the unfinished transaction
     std::chrono::nanoseconds m_lastWrite{};
 };
 
@@ -170,6 +182,7 @@ int SharedFile::Lock(int level) {
 
 int SharedFile::LockShared() {
     m_journal = 0;
+    m_isLost = false;
     FileLocks::Result result = LockPending();
     // After a lost connection, the old descriptor can't be used any more.
     if (result == FileLocks::Result::Failed && OpenLocks())
@@ -220,9 +233,26 @@ int SharedFile::CheckReservedLock(int* isReserved) {
 }
 
 int SharedFile::Read(void* bytes, int count, qint64 offset) {
+    auto* page = static_cast<char*>(bytes);
     // Without a lock, others can write at any time.
-    return m_level == SQLITE_LOCK_NONE ? Below()->pMethods->xRead(Below(), bytes, count, offset)
-                                       : m_ahead.Read(*Below(), bytes, count, offset);
+    const qint64 there = m_level == SQLITE_LOCK_NONE ? m_locks.Read(page, size_t(count), offset)
+                                                     : m_ahead.Read(page, count, offset);
+    if (there < 0)
+        return SQLITE_IOERR_READ;
+    std::fill(page + there, page + count, '\0');
+    return there == count ? SQLITE_OK : SQLITE_IOERR_SHORT_READ;
+}
+
+int SharedFile::Write(const void* bytes, int count, qint64 offset) {
+    if (!MayWrite())
+        return SQLITE_IOERR_WRITE;
+    if (m_locks.Write(static_cast<const char*>(bytes), size_t(count), offset))
+        return SQLITE_OK;
+    return errno == ENOSPC ? SQLITE_FULL : SQLITE_IOERR_WRITE;
+}
+
+int SharedFile::Truncate(qint64 size) {
+    return MayWrite() && m_locks.Truncate(size) ? SQLITE_OK : SQLITE_IOERR_TRUNCATE;
 }
 
 int SharedFile::ReadJournal(struct statx& journal) const {
@@ -242,16 +272,49 @@ void SharedFile::NoteJournal() {
     m_lastWrite = TimeSinceBoot();
 }
 
+/// Returns true when the server may have lost this computer since the last write of a transaction.
+bool SharedFile::HadPause() const {
+    return m_journal != 0 && TimeSinceBoot() - m_lastWrite > shortestLoss;
+}
+
+/// Asks the server whether this computer still has the locks of a writer.
+bool SharedFile::HasLocks() {
+    if (m_share == Share::Nfs) {
+        // Without them it refuses to write anything, even the first byte as it is.
+        char first = 0;
+        const ssize_t size = m_locks.Read(&first, 1, 0);
+        return size >= 0 && m_locks.Write(&first, size_t(size), 0) && m_locks.Sync();
+    }
+    // Nobody else can take this lock in between, since the pending byte and those of all readers
+    // stay locked.
+    if (m_level < SQLITE_LOCK_EXCLUSIVE)
+        return true;
+    m_locks.Unlock(reserved);
+    return m_locks.Lock(reserved) == FileLocks::Result::Locked;
+}
+
+/// Returns false when the server lost this computer for a while and another program has undone the
+/// unfinished transaction. Writing on would damage the file.
 bool SharedFile::MayWrite() {
     m_ahead.Forget();
-    const auto now = TimeSinceBoot();
+    const auto start = TimeSinceBoot();
+    // The journal alone is no proof, because the next one often gets the inode of a deleted one.
     struct statx journal = {};
-    if (m_journal != 0 && now - m_lastWrite > shortestLoss &&
-        (ReadJournal(journal) != 0 || journal.stx_ino != m_journal))
-        return false;
+    if (HadPause() && (!HasLocks() || ReadJournal(journal) != 0 || journal.stx_ino != m_journal))
+        m_isLost = true;
     // The start of the write counts, because a lost connection can delay its end for minutes.
-    m_lastWrite = now;
-    return true;
+    m_lastWrite = start;
+    return !m_isLost;
+}
+
+template <typename Function>
+int SharedFile::DeleteJournal(const Function& remove) {
+    if (!MayWrite())
+        return SQLITE_IOERR_WRITE;
+    const int code = remove();
+    // When a lost connection has delayed the deletion, others may have undone the transaction
+    // first.
+    return code == SQLITE_OK && HadPause() && !HasLocks() ? SQLITE_IOERR_DELETE : code;
 }
 
 SharedFile& Of(sqlite3_file* file) {
@@ -271,24 +334,15 @@ int Close(sqlite3_file* file) {
     return code;
 }
 
-int Write(sqlite3_file* file, const void* bytes, int count, sqlite3_int64 offset) {
-    return Of(file).MayWrite() ? PassDown<&sqlite3_io_methods::xWrite>(file, bytes, count, offset)
-                               : SQLITE_IOERR_WRITE;
-}
-
-int Truncate(sqlite3_file* file, sqlite3_int64 size) {
-    return Of(file).MayWrite() ? PassDown<&sqlite3_io_methods::xTruncate>(file, size)
-                               : SQLITE_IOERR_TRUNCATE;
-}
-
 const sqlite3_io_methods methods = {
     .iVersion = 2,
     .xClose = Close,
     .xRead = [](sqlite3_file* file, void* bytes, int count,
                 sqlite3_int64 offset) { return Of(file).Read(bytes, count, offset); },
-    .xWrite = Write,
-    .xTruncate = Truncate,
-    .xSync = PassDown<&sqlite3_io_methods::xSync>,
+    .xWrite = [](sqlite3_file* file, const void* bytes, int count,
+                 sqlite3_int64 offset) { return Of(file).Write(bytes, count, offset); },
+    .xTruncate = [](sqlite3_file* file, sqlite3_int64 size) { return Of(file).Truncate(size); },
+    .xSync = [](sqlite3_file* file, int) { return Of(file).Sync(); },
     .xFileSize = PassDown<&sqlite3_io_methods::xFileSize>,
     .xLock = [](sqlite3_file* file, int level) { return Of(file).Lock(level); },
     .xUnlock =
@@ -361,9 +415,8 @@ int Open(sqlite3_vfs* vfs, const char* path, sqlite3_file* file, int flags, int*
 
 int Delete(sqlite3_vfs* vfs, const char* path, int syncFolder) {
     SharedFile* database = SharedFile::DatabaseOf(path);
-    if (database && !database->MayWrite())
-        return SQLITE_IOERR_WRITE;
-    return PassDown<&sqlite3_vfs::xDelete>(vfs, path, syncFolder);
+    const auto remove = [&] { return PassDown<&sqlite3_vfs::xDelete>(vfs, path, syncFolder); };
+    return database ? database->DeleteJournal(remove) : remove();
 }
 
 int Access(sqlite3_vfs* vfs, const char* path, int flags, int* result) {

@@ -2,9 +2,7 @@
 
 #include <QByteArray>
 
-#include <sqlite3.h>
-
-#include <cstring>
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <random>
 #include <vector>
@@ -15,36 +13,34 @@ constexpr int pageSize = 4096;
 constexpr int pages = 1000;
 
 /// A file on a server, which counts the trips.
-struct RemoteFile : sqlite3_file {
-    RemoteFile() : sqlite3_file{&methods}, bytes(pages * pageSize, '\0') {
+struct RemoteFile {
+    QByteArray bytes{pages * pageSize, '\0'};
+    int trips = 0;
+
+    RemoteFile() {
         std::mt19937 random(1);
         for (char& byte : bytes)
             byte = char(random());
     }
 
-    static int Read(sqlite3_file* file, void* target, int count, sqlite3_int64 offset) {
-        auto& self = *static_cast<RemoteFile*>(file);
-        ++self.trips;
-        const qint64 there = std::clamp<qint64>(self.bytes.size() - offset, 0, count);
-        std::memset(target, 0, size_t(count));
-        std::memcpy(target, self.bytes.constData() + offset, size_t(there));
-        return there == count ? SQLITE_OK : SQLITE_IOERR_SHORT_READ;
+    ReadAhead::Source Source() {
+        return [this](char* target, qint64 count, qint64 offset) {
+            ++trips;
+            const qint64 there = std::clamp<qint64>(bytes.size() - offset, 0, count);
+            std::copy_n(bytes.constData() + offset, there, target);
+            return there;
+        };
     }
-
-    static inline const sqlite3_io_methods methods = {.iVersion = 1, .xRead = Read};
-
-    QByteArray bytes;
-    int trips = 0;
 };
 
 /// Reads the pages and returns the number of trips, or -1 when a page came back wrong.
 int Trips(RemoteFile& file, const std::vector<int>& order) {
-    ReadAhead ahead;
+    ReadAhead ahead(file.Source());
     file.trips = 0;
     QByteArray page(pageSize, '\0');
     for (const int number : order) {
         const qint64 offset = qint64(number) * pageSize;
-        if (ahead.Read(file, page.data(), pageSize, offset) != SQLITE_OK ||
+        if (ahead.Read(page.data(), pageSize, offset) != pageSize ||
             page != file.bytes.sliced(offset, pageSize))
             return -1;
     }
@@ -74,13 +70,13 @@ TEST(ReadAhead, ATableIsReadInFewTripsAndAlwaysRight) {
 
 TEST(ReadAhead, NothingOldIsReadAfterAChange) {
     RemoteFile file;
-    ReadAhead ahead;
+    ReadAhead ahead(file.Source());
     QByteArray page(pageSize, '\0');
     for (const int number : {0, 1, 2})
-        ahead.Read(file, page.data(), pageSize, number * pageSize);
+        ahead.Read(page.data(), pageSize, number * pageSize);
     file.bytes.fill('x');
     ahead.Forget();
-    ahead.Read(file, page.data(), pageSize, 3 * pageSize);
+    ahead.Read(page.data(), pageSize, 3 * pageSize);
     EXPECT_EQ(page, QByteArray(pageSize, 'x'));
-    EXPECT_EQ(ahead.Read(file, page.data(), pageSize, pages * pageSize), SQLITE_IOERR_SHORT_READ);
+    EXPECT_EQ(ahead.Read(page.data(), pageSize, pages * pageSize), 0);
 }
