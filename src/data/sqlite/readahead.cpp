@@ -1,66 +1,170 @@
 #include "data/sqlite/readahead.h"
 
+#include <QThreadPool>
+#include <QtEndian>
+
 #include <algorithm>
+#include <atomic>
+#include <latch>
+#include <unistd.h>
 
 namespace {
 
-constexpr int mostPages = 64;
-constexpr int growth = 4;
+/// Pages in a row that come in one trip.
+struct Piece {
+    qint64 first;
+    qint64 end = 0;
+    qint64 size = 0;  ///< how many bytes the file holds there, or -1 after an error
+};
 
 /// Smaller reads are not pages. SQLite uses them to ask whether the file has changed.
 constexpr int smallestPage = 512;
 
+/// How many pages are fetched along, for each that was read in a row before, and at most.
+constexpr int growth = 4;
+constexpr int mostAhead = 64;
+
+/// So many pages between two wanted ones are fetched along, since that is faster than another trip.
+constexpr int mostBetween = 3;
+
+constexpr int tripsAtOnce = 16;
+
+// These bound the memory, to about 16 MB of pages and as much of what is known of them.
+constexpr int mostFetched = 4096;
+constexpr int mostKnown = 500'000;
+
+/// Threads that wait for the server more than they work.
+QThreadPool& Threads() {
+    static QThreadPool* threads = nullptr;
+    static pid_t owner = 0;
+    // A forked process has none of its parent's threads.
+    if (owner != ::getpid()) {
+        owner = ::getpid();
+        threads = new QThreadPool;  // outlives all that reads
+        threads->setMaxThreadCount(tripsAtOnce);
+    }
+    return *threads;
+}
+
+/// Calls `work` with each number below `count`, several at once.
+void RunAtOnce(int count, const std::function<void(int)>& work) {
+    std::atomic<int> next = 0;
+    const auto run = [&] {
+        for (int i = next++; i < count; i = next++)
+            work(i);
+    };
+    const int others = std::min(count, tripsAtOnce) - 1;
+    std::latch done(others);
+    for (int i = 0; i < others; ++i)
+        Threads().start([&] {
+            run();
+            done.count_down();
+        });
+    run();
+    done.wait();
+}
+
 }  // namespace
 
 qint64 ReadAhead::Read(char* bytes, qint64 count, qint64 offset) {
-    if (count < smallestPage)
+    if (count < smallestPage || offset % count != 0)
         return m_source(bytes, count, offset);
-    Run& run = FindRun(count, offset);
-    if ((offset < run.start || offset + count > run.End()) && !Fetch(run, count, offset))
+    const qint64 page = offset / count + 1;
+    const std::vector<qint64> wanted = Wanted(page);
+    if (!m_fetched.contains(page) && !Fetch(wanted, count))
         return -1;
-    run.lastUse = ++m_uses;
-    // The last run may end with the file.
-    const qint64 there = std::clamp<qint64>(run.End() - offset, 0, count);
-    std::copy_n(run.bytes.constData() + (offset - run.start), there, bytes);
-    return there;
+    const QByteArray fetched = m_fetched.take(page);
+    std::ranges::copy(fetched, bytes);
+    Learn(fetched, page);
+    return fetched.size();
 }
 
 void ReadAhead::Forget() {
-    if (m_uses == 0)
+    m_fetched.clear();
+    m_runs.clear();
+}
+
+ReadAhead::Neighbours ReadAhead::NeighboursOf(qint64 page) const {
+    if (const auto known = m_neighbours.find(page); known != m_neighbours.end())
+        return *known;
+    // It may belong to a long text or picture, whose pages mostly follow each other in the file.
+    const auto beside = [&](qint64 other) { return m_neighbours.contains(other) ? 0 : other; };
+    return {beside(page - 1), beside(page + 1)};
+}
+
+/// Notes the order of the pages below an inner page of a tree.
+void ReadAhead::Learn(const QByteArray& inner, qint64 page) {
+    constexpr int fileHeader = 100;
+    constexpr int treeHeader = 12;
+    const int start = page == 1 ? fileHeader : 0;
+    const char* bytes = inner.constData();
+    const qint64 size = inner.size();
+    if (size < smallestPage || (bytes[start] != 2 && bytes[start] != 5))
         return;
-    for (Run& run : m_runs)
-        run = {};
-    m_uses = 0;
-}
-
-/// Returns the run that holds the page or is continued by it, or else one to begin anew.
-ReadAhead::Run& ReadAhead::FindRun(qint64 count, qint64 offset) {
-    // Pages of other tables may lie between two pages of one.
-    const auto isNear = [&](const Run& run) {
-        const qint64 gap = qint64(run.pages) * count;
-        return offset >= run.start - gap - count && offset <= run.End() + gap;
-    };
-    const auto found = std::ranges::find_if(m_runs, isNear);
-    if (found != m_runs.end())
-        return *found;
-    Run& oldest = *std::ranges::min_element(m_runs, {}, &Run::lastUse);
-    oldest = {};
-    return oldest;
-}
-
-/// Fetches the page with those that follow in the direction of the run.
-bool ReadAhead::Fetch(Run& run, qint64 count, qint64 offset) {
-    const bool isBackward = run.pages > 0 && offset < run.start;
-    const int pages = std::clamp(run.pages * growth, 1, mostPages);
-    const qint64 before = isBackward ? std::min(offset, qint64(pages - 1) * count) : 0;
-    run.start = offset - before;
-    run.pages = pages;
-    run.bytes.resize(isBackward ? before + count : qint64(pages) * count);
-    const qint64 size = m_source(run.bytes.data(), run.bytes.size(), run.start);
-    if (size < 0) {
-        run = {};
-        return false;
+    const int cells = qFromBigEndian<quint16>(bytes + start + 3);
+    if (start + treeHeader + 2 * cells > size)
+        return;
+    if (m_neighbours.size() > mostKnown)
+        m_neighbours.clear();
+    qint64 previous = 0;
+    for (int i = 0; i <= cells; ++i) {
+        const int place = i < cells ? qFromBigEndian<quint16>(bytes + start + treeHeader + 2 * i)
+                                    : start + treeHeader - 4;
+        if (place + 4 > size)
+            return;
+        const qint64 below = qFromBigEndian<quint32>(bytes + place);
+        m_neighbours[below] = {previous, 0};
+        if (previous != 0)
+            m_neighbours[previous].next = below;
+        previous = below;
     }
-    run.bytes.truncate(size);
+}
+
+/// Returns the page with those that will probably be read after it.
+std::vector<qint64> ReadAhead::Wanted(qint64 page) {
+    const Neighbours beside = NeighboursOf(page);
+    const bool isBackward = !m_runs.contains(beside.previous) && m_runs.contains(beside.next);
+    const int run = m_runs.take(isBackward ? beside.next : beside.previous);
+    m_runs[page] = run + 1;
+    std::vector<qint64> wanted{page};
+    for (int i = std::min(run * growth, mostAhead); i > 0; --i) {
+        const Neighbours last = NeighboursOf(wanted.back());
+        const qint64 next = isBackward ? last.previous : last.next;
+        if (next <= 0 || m_fetched.contains(next))
+            break;
+        wanted.push_back(next);
+    }
+    return wanted;
+}
+
+/// Returns false when one of them can't be read.
+bool ReadAhead::Fetch(std::vector<qint64> pages, qint64 size) {
+    if (m_fetched.size() > mostFetched)
+        m_fetched.clear();
+    std::ranges::sort(pages);
+    std::vector<Piece> pieces;
+    for (const qint64 page : pages) {
+        if (pieces.empty() || page > pieces.back().end + mostBetween)
+            pieces.push_back({.first = page});
+        pieces.back().end = page + 1;
+    }
+    m_buffers.resize(std::max(m_buffers.size(), pieces.size()));
+    RunAtOnce(int(pieces.size()), [&](int i) {
+        Piece& piece = pieces[size_t(i)];
+        QByteArray& buffer = m_buffers[size_t(i)];
+        buffer.resize((piece.end - piece.first) * size);
+        piece.size = m_source(buffer.data(), buffer.size(), (piece.first - 1) * size);
+    });
+    for (size_t i = 0; i < pieces.size(); ++i) {
+        const Piece& piece = pieces[i];
+        if (piece.size < 0)
+            return false;
+        for (qint64 page = piece.first; page < piece.end; ++page) {
+            const qint64 start = (page - piece.first) * size;
+            // The last one may end with the file.
+            const qint64 there = std::clamp<qint64>(piece.size - start, 0, size);
+            m_fetched[page] = QByteArray(m_buffers[i].constData() + start, there);
+        }
+    }
     return true;
 }
