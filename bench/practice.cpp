@@ -4,11 +4,17 @@
 // when a target is missed.
 //
 //     build/release/bin/bench-practice [DOUBLINGS]
+//
+// With `--together`, eight programs use it at once, as on a file server (see `shareduse.h`). The
+// practice is then made in FILE, if that is given, and used again the next time.
+//
+//     build/release/bin/bench-practice --together [FILE]
 
 #include "db/cdb.h"
 #include "demo/demodatabase.h"
 #include "grid/table/mygrid.h"
 #include "measuring.h"
+#include "shareduse.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/application.h"
 #include "ui/windows/keys.h"
@@ -25,6 +31,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr int usualDoublings = 9;
 constexpr int rounds = 5;
 constexpr int steps = 100;
 
@@ -60,6 +67,15 @@ void DoublePractice(CDb& db) {
         {{u"ID"_s, last(u"tblConclusions"_s)}, {u"PatientID"_s, patients}, {u"ExamID"_s, exams}});
     CopyRows(db, u"tblMain_tblDiagnoses"_s, {{u"MainTableID"_s, patients}});
     transaction.Commit();
+}
+
+void MakePractice(const QString& path, int doublings) {
+    MakeDemoDatabase(path);
+    CDb& db = CDb::Instance();
+    db.Con().Open(path);
+    db.SetNoUser();
+    for (int i = 0; i < doublings; ++i)
+        DoublePractice(db);
 }
 
 /// Runs the works in turn, so that a busy moment hits all alike, and returns the least time of
@@ -191,14 +207,22 @@ int main(int argc, char** argv) try {
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     Application application(argc, argv);
+    const QStringList arguments = application.arguments().sliced(1);
+    if (arguments.value(0) == u"--user") {
+        UseTogether(arguments.value(1), arguments.value(2).toInt());
+        return 0;
+    }
     const QTemporaryDir folder;
+    if (arguments.value(0) == u"--together") {
+        const QString path = arguments.value(1, folder.filePath(u"practice.mdb"_s));
+        if (!QFile::exists(path))
+            MakePractice(path, usualDoublings);
+        CDb::Instance().Con().Close();
+        return MeasureSharedUse(path) ? 0 : 1;
+    }
     const QString path = folder.filePath(u"practice.mdb"_s);
-    MakeDemoDatabase(path);
+    MakePractice(path, arguments.isEmpty() ? usualDoublings : arguments[0].toInt());
     CDb& db = CDb::Instance();
-    db.Con().Open(path);
-    db.SetNoUser();
-    for (int doublings = argc > 1 ? std::atoi(argv[1]) : 9; doublings > 0; --doublings)
-        DoublePractice(db);
     std::printf("%d patients, %d examinations\n%46s %11s\n", db.CountTotal(u"tblMain"_s).value(),
                 db.CountTotal(u"tblExams"_s).value(), "ours", "SQLite");
 

@@ -1,5 +1,5 @@
-// What a table on screen asks of the database: when it opens, with each step to another row, and
-// when a value is chosen from the rows of another table.
+// What a table on screen asks of the database: when it opens, with each step to another row, when a
+// value is chosen from the rows of another table, with a search and with an invoice.
 // A million invented patients with their visits below, against a thousand.
 //
 //     build/release/bin/bench-table [ROWS]
@@ -7,7 +7,12 @@
 #include "data/dbfile.h"
 #include "data/sqlite/database.h"
 #include "db/cdb.h"
+#include "demo/demodatabase.h"
+#include "demo/templates.h"
 #include "grid/table/mygrid.h"
+#include "grid/table/rowsourceof.h"
+#include "office/excel/excelbytemplate.h"
+#include "typing.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/windows/application.h"
 #include "ui/windows/keys.h"
@@ -31,6 +36,10 @@ namespace {
 constexpr int steps = 300;
 constexpr int locksAtOpening = 10;
 constexpr int locksPerStep = 5;
+constexpr int locksToOpenACell = 1;
+constexpr int locksPerLetter = 1;
+constexpr int locksPerSearch = 5;
+constexpr int locksPerInvoice = 5;
 
 /// The queries that reach the file, and how often it was locked for them.
 class Queries {
@@ -153,8 +162,8 @@ bool Check(const QByteArrayList& queries, int Allowed::*limit, int times) {
 
 /// Prints how often the file was locked, which costs several trips to a file server each time, and
 /// returns whether that is no more than `limit` times.
-bool CheckLocks(int locks, int limit) {
-    std::printf("%6d  %slocks of the file\n", locks, locks <= limit ? "" : "TOO MUCH: ");
+bool CheckLocks(int locks, int limit, const char* purpose = "") {
+    std::printf("%6d  %slocks of the file%s\n", locks, locks <= limit ? "" : "TOO MUCH: ", purpose);
     return locks <= limit;
 }
 
@@ -250,6 +259,44 @@ Cost Measure(const QString& folder, int patients) {
     return cost;
 }
 
+/// Searches a patient of the demonstration practice and makes his invoice.
+bool FindAndInvoice(const QString& folder) {
+    CDb& db = CDb::Instance();
+    MakeDemoDatabase(folder + u"/practice.mdb"_s);
+    db.Con().Open(folder + u"/practice.mdb"_s);
+    db.SetNoUser();
+    Demo::WriteTemplates(folder);
+    MyGrid patients;
+    patients.SetDbTable(u"qdfMain"_s);
+    patients.resize(1200, 900);
+    patients.show();
+    patients.activateWindow();
+    patients.OpenGrid();
+    QCoreApplication::processEvents();
+    auto& filters = *patients.findChild<GridControl*>(u"grdFilters"_s);
+    filters.SetCol(filters.FindColumn(u"Value"_s)->ColIndex());
+    filters.setFocus();
+
+    std::printf("\nin the demonstration practice:\n");
+    Queries queries(db.Con());
+    const QString name = u"Белов"_s;
+    Type(name);
+    bool isFine =
+        CheckLocks(queries.TakeLocks(), locksToOpenACell + locksPerLetter * int(name.size()),
+                   " for a name typed into the search");
+    Type(u"\n"_s);
+    QCoreApplication::processEvents();
+    isFine &= CheckLocks(queries.TakeLocks(), locksPerSearch, " for the search");
+    const std::optional<RowSource> rows = RowSourceOf(patients);
+    const QString invoice =
+        ExportToExcelByTemplate(*rows->Current(), folder + u"/Счёт по карте.xlsx"_s,
+                                OutputFile::Own(folder + u"/1.xlsx"_s));
+    isFine &= CheckLocks(queries.TakeLocks(), locksPerInvoice, " for an invoice");
+    patients.CloseGrid();
+    db.Con().Close();
+    return isFine && !invoice.isEmpty();
+}
+
 }  // namespace
 
 int main(int argc, char** argv) try {
@@ -261,7 +308,8 @@ int main(int argc, char** argv) try {
     const Cost many = Measure(folder.path(), argc > 1 ? std::atoi(argv[1]) : 1'000'000);
     const bool isFlat = many.step < 2 * few.step + 1;
     std::printf("\na step costs %s however long the table is\n", isFlat ? "the same" : "MORE,");
-    return isFlat && few.isFine && many.isFine ? 0 : 1;
+    const bool isFound = FindAndInvoice(folder.path());
+    return isFlat && few.isFine && many.isFine && isFound ? 0 : 1;
 } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
     return 2;

@@ -1,5 +1,6 @@
 #include "grid/filters/filterediting.h"
 
+#include "db/cdb.h"
 #include "db/formulas/filters.h"
 #include "db/tables/fields.h"
 #include "grid/cells/celltips.h"
@@ -135,6 +136,7 @@ bool FilterEditing::IsOpen(const GridColumn& column) const {
 }
 
 void FilterEditing::BeforeColEdit(GridColumn& column, QChar key, bool&) {
+    const ReadBatch batch(CDb::Instance().Con());
     const QString field = column.DataField();
     if (field == u"Field")
         FillFilterFields(m_conditions, Table());
@@ -146,13 +148,16 @@ void FilterEditing::BeforeColEdit(GridColumn& column, QChar key, bool&) {
 }
 
 void FilterEditing::Change(GridColumn& column) {
-    if (column.DataField() == u"Value")
-        CompleteDatePhrases(column, column.Text().left(1), FieldType());
+    if (column.DataField() != u"Value")
+        return;
+    const ReadBatch batch(CDb::Instance().Con());
+    CompleteDatePhrases(column, column.Text().left(1), FieldType());
 }
 
-/// Values are read only when their list is opened or searched, which takes long in a large table.
-void FilterEditing::ListWanted(GridColumn& column, const QString&, bool) {
-    if (column.DataField() == u"Value" && !std::exchange(m_valuesRead, true))
+/// Values are read only when their list is opened or completes what is typed, which takes long in a
+/// large table. A whole value is right as it was typed.
+void FilterEditing::ListWanted(GridColumn& column, const QString&, bool beginning) {
+    if (column.DataField() == u"Value" && beginning && !std::exchange(m_valuesRead, true))
         FillFilterValueList(m_conditions, Table());
 }
 
@@ -160,6 +165,7 @@ void FilterEditing::ListWanted(GridColumn& column, const QString&, bool) {
 void FilterEditing::BeforeColUpdate(GridColumn& column, const QVariant&, bool& cancel) {
     if (column.DataField() != u"Value")
         return;
+    const ReadBatch batch(CDb::Instance().Con());
     const QString caption = Column(u"Field"_s).Text();
     const FilterField field = GetFilterField(m_table.identity.name, Table().FieldOf(caption));
     cancel = !ReadFilter(field, Column(u"Op"_s).Text(), column.Text(), GetFilterOptions(true))
@@ -171,6 +177,7 @@ void FilterEditing::BeforeColUpdate(GridColumn& column, const QVariant&, bool& c
 }
 
 void FilterEditing::AfterColUpdate(GridColumn& column) {
+    const ReadBatch batch(CDb::Instance().Con());
     if (column.DataField() == u"Field")
         FitToField();
     FillEmptyCells();
@@ -223,6 +230,7 @@ void FilterEditing::BeforeUpdate(GridControl&, bool&) {
 void FilterEditing::RowColChange(GridControl&, const QVariant&, int lastColumn) {
     if (m_conditions.Col() < 0 || !m_conditions.DataSource())
         return;
+    const ReadBatch batch(CDb::Instance().Con());
     const bool isEmpty = m_conditions.DataSource()->RecordCount() == 0;
     if (isEmpty && m_conditions.GetAddState() == GridControl::NotAdding &&
         m_conditions.GoToNewLine())

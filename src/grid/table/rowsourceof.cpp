@@ -1,5 +1,6 @@
 #include "grid/table/rowsourceof.h"
 
+#include "db/cdb.h"
 #include "db/rows/navigation.h"
 #include "db/statements.h"
 #include "grid/columns/columnstate.h"
@@ -66,6 +67,7 @@ std::optional<RowSource> RowSourceOf(MyGrid& table) {
 std::optional<RowSource> RowSourceOf(MyGrid& owner, const GridControl& grid) {
     if (!owner.CommitPending())
         return {};
+    const ReadBatch batch(CDb::Instance().Con());
     const std::shared_ptr<Recordset> rows = grid.DataSource();
     if (!RecordsetIsOpen(rows.get()))
         return {};

@@ -1,6 +1,7 @@
 #include "office/templates/templatejob.h"
 
 #include "commands/commandtable.h"
+#include "db/cdb.h"
 #include "db/dictionary.h"
 #include "formats/converter.h"
 #include "office/templates/documentfiles.h"
@@ -68,9 +69,13 @@ QString TemplateJob::MakeOne(const OutputFile& file, bool openAfter,
     const bool made = RunDocumentJob(PlaceOf(kind), [&] {
         const Package model = OpenTemplate(templatePath, kind);
         Messages::Installed().ShowStatus(fillingStatus);
-        FilledTemplate filled = fill(model);
+        const auto fillIt = [&] {
+            const ReadBatch batch(CDb::Instance().Con());
+            return fill(model);
+        };
+        FilledTemplate filled = fillIt();
         if (AskForConstants(filled.unresolved))
-            filled = fill(model);
+            filled = fillIt();
         ShowUnresolved(filled.unresolved, kind);
         Messages::Installed().ShowStatus(u"Сохраняем..."_s);
         SaveOfficeFile(filled.package, kind, file);
@@ -105,9 +110,13 @@ bool TemplateJob::MakeEach(
             hasFolder = PrepareDocumentFolder(files[row]->Path());
             if (!hasFolder)
                 break;
-            FilledTemplate filled = fill(model, source.Record(row));
+            const auto fillIt = [&] {
+                const ReadBatch batch(CDb::Instance().Con());
+                return fill(model, source.Record(row));
+            };
+            FilledTemplate filled = fillIt();
             if (!std::exchange(hasAsked, true) && AskForConstants(filled.unresolved))
-                filled = fill(model, source.Record(row));
+                filled = fillIt();
             unresolved = filled.unresolved;
             saver.Save(filled.package, *files[row]);
             progress.Show(row + 1);
