@@ -29,7 +29,8 @@ bool Succeeds(const std::function<void()>& work, const std::source_location& pla
         return true;
     } catch (const std::exception& error) {
         last.Set(error);
-        if (last.kind != DbError::Kind::Denied && last.kind != DbError::Kind::ReadOnly)
+        if (last.kind != DbError::Kind::Denied && last.kind != DbError::Kind::ReadOnly &&
+            last.kind != DbError::Kind::Stopped)
             LogSkippedStep(last.number, place);
         return false;
     }
@@ -38,5 +39,7 @@ bool Succeeds(const std::function<void()>& work, const std::source_location& pla
 void LogSkipped(const std::exception& error, const std::source_location& place) {
     CurrentError described;
     described.Set(error);
-    LogSkippedStep(described.number, place);
+    // What was stopped in time is no fault.
+    if (described.kind != DbError::Kind::Stopped)
+        LogSkippedStep(described.number, place);
 }

@@ -204,3 +204,15 @@ TEST_F(NfsShares, AComputerThatComesBackLeavesTheWorkOfOthersAlone) {
         EXPECT_EQ(file.Run("DELETE FROM tblMain WHERE City = 'next'; VACUUM"), SQLITE_OK);
     }
 }
+
+TEST_F(Shares, TellWhoReadsThatAnotherWaitsToSave) {
+    RawConnection reader(path, ShareVfs());
+    RawConnection writer(path, ShareVfs());
+    ASSERT_EQ(reader.Run("BEGIN; SELECT * FROM tblMain"), SQLITE_OK);
+    ASSERT_EQ(writer.Run("BEGIN; DELETE FROM tblMain"), SQLITE_OK);
+    EXPECT_FALSE(IsOtherWaiting(reader.handle));
+    ASSERT_EQ(writer.Run("COMMIT"), SQLITE_BUSY);
+    EXPECT_TRUE(IsOtherWaiting(reader.handle));
+    EXPECT_EQ(reader.Run("COMMIT"), SQLITE_OK);
+    EXPECT_EQ(writer.Run("COMMIT"), SQLITE_OK);
+}

@@ -35,6 +35,9 @@ constexpr FileLocks::Bytes readers = {pending.first + 2, 510};
 constexpr int triesForPending = 5;
 constexpr auto pauseForPending = 1ms;
 
+/// Asks an open file whether another program waits for it. SQLite leaves such numbers to others.
+constexpr int isOtherWaiting = 7001;
+
 // For up to a second after a journal was deleted, a server may refuse to create a new one.
 constexpr auto patienceForJournal = 3s;
 constexpr auto pauseForJournal = 50ms;
@@ -92,6 +95,8 @@ public:
     int Lock(int level);
     void Unlock(int level);
     int CheckReservedLock(int* isReserved);
+
+    bool IsOtherWaiting();
 
     int Read(void* bytes, int count, qint64 offset);
     int Write(const void* bytes, int count, qint64 offset);
@@ -232,6 +237,13 @@ int SharedFile::CheckReservedLock(int* isReserved) {
     return result == FileLocks::Result::Failed ? SQLITE_IOERR_CHECKRESERVEDLOCK : SQLITE_OK;
 }
 
+/// Whoever wants to save keeps the pending byte until all others have read.
+bool SharedFile::IsOtherWaiting() {
+    const FileLocks::Result result = LockPending();
+    m_locks.Unlock(pending);
+    return result == FileLocks::Result::Refused;
+}
+
 int SharedFile::Read(void* bytes, int count, qint64 offset) {
     auto* page = static_cast<char*>(bytes);
     // Without a lock, others can write at any time.
@@ -280,7 +292,7 @@ bool SharedFile::HadPause() const {
 /// Asks the server whether this computer still has the locks of a writer.
 bool SharedFile::HasLocks() {
     if (m_share == Share::Nfs) {
-        // Without them it refuses to write anything, even the first byte as it is.
+        // Without them the client refuses to write anything, even the first byte as it is.
         char first = 0;
         const ssize_t size = m_locks.Read(&first, 1, 0);
         return size >= 0 && m_locks.Write(&first, size_t(size), 0) && m_locks.Sync();
@@ -334,6 +346,13 @@ int Close(sqlite3_file* file) {
     return code;
 }
 
+int Control(sqlite3_file* file, int operation, void* argument) {
+    if (operation != isOtherWaiting)
+        return PassDown<&sqlite3_io_methods::xFileControl>(file, operation, argument);
+    *static_cast<bool*>(argument) = Of(file).IsOtherWaiting();
+    return SQLITE_OK;
+}
+
 const sqlite3_io_methods methods = {
     .iVersion = 2,
     .xClose = Close,
@@ -352,7 +371,7 @@ const sqlite3_io_methods methods = {
         },
     .xCheckReservedLock = [](sqlite3_file* file,
                              int* result) { return Of(file).CheckReservedLock(result); },
-    .xFileControl = PassDown<&sqlite3_io_methods::xFileControl>,
+    .xFileControl = Control,
     .xSectorSize = PassDown<&sqlite3_io_methods::xSectorSize>,
     .xDeviceCharacteristics = PassDown<&sqlite3_io_methods::xDeviceCharacteristics>,
     .xShmMap = PassDown<&sqlite3_io_methods::xShmMap>,
@@ -461,4 +480,10 @@ const char* ShareVfs() {
     static const int registered = sqlite3_vfs_register(&vfs, 0);
     Q_UNUSED(registered)
     return vfs.zName;
+}
+
+bool IsOtherWaiting(sqlite3* database) {
+    bool isWaiting = false;
+    sqlite3_file_control(database, "main", isOtherWaiting, &isWaiting);
+    return isWaiting;
 }

@@ -1,7 +1,13 @@
 #pragma once
 
+struct sqlite3;
+
 /// Returns the name of the VFS with which every database is opened. On a local disk it leaves all
 /// work to SQLite's own VFS. On a network share it takes locks that a file server grants, and asks
 /// the server about the journal and the file's size, because this computer may remember old
 /// answers.
 const char* ShareVfs();
+
+/// Returns whether another program waits until this one has read, because it wants to save. Always
+/// returns false on a local disk. May be called in the middle of a statement.
+bool IsOtherWaiting(sqlite3* database);

@@ -144,7 +144,7 @@ void SetResult(Total& total, const QVariant& value) {
 }
 
 void ShowError(const QString& error) {
-    if (!error.isEmpty())
+    if (!error.isEmpty() && CurrentError::Last().kind != DbError::Kind::Stopped)
         Messages::Installed().ShowNotice(u"ОШИБКА В ИТОГАХ: "_s + error, 3);
 }
 
@@ -171,6 +171,8 @@ void AddUp(const std::vector<Total*>& totals, const QString& rowsSql, QueryCache
                 !Values::HasValue(value) && Ado::IsNumber(totals[i]->column.type);
             SetResult(*totals[i], isNothing ? QVariant(0) : value);
         }
+    } else if (CurrentError::Last().kind == DbError::Kind::Stopped) {
+        // Those that took too long together would do so by themselves, too.
     } else if (totals.size() > 1) {
         for (Total* total : totals)
             AddUp({total}, rowsSql, cache);

@@ -21,8 +21,13 @@
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
-MyGrid::Private::Private(MyGrid& grid) : TableGrid("grdMain", "lblError"), owner(grid) {}
+MyGrid::Private::Private(MyGrid& grid) : TableGrid("grdMain", "lblError"), owner(grid) {
+    readTotals.setSingleShot(true);
+    readTotals.callOnTimeout(
+        [this] { Step([this] { ReadTotals(std::chrono::milliseconds::max()); }); });
+}
 
 MyGrid::MyGrid(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*this)) {
     AddGridButtons(*d->tbrMain, CanRunToolbarButton);

@@ -167,6 +167,8 @@ void MyGrid::Private::ForgetTable() {
     captions->Clear();
     m_problem->hide();
     m_readAgain.stop();
+    readTotals.stop();
+    areTotalsSlow = false;
     m_table = {.identity = {.name = m_table.identity.name}, .chooseMode = m_table.chooseMode};
     m_colourRules = {};
     m_totals.clear();

@@ -18,7 +18,10 @@
 
 #include <QLabel>
 #include <QLineEdit>
+#include <QTimer>
 #include <QToolBar>
+
+#include <chrono>
 
 /// A `MyGrid` is this `TableGrid` with panes round it.
 struct MyGrid::Private : TableGrid {
@@ -64,6 +67,7 @@ struct MyGrid::Private : TableGrid {
     void ShowPosition();
     CaptionRow::Count CountText() const;
     void ShowTotalsOfAll();
+    void ReadTotals(std::chrono::milliseconds longest);
     void FollowRecord();
     void EnableRecordButtons();
     bool IsButtonOn(const QString& key) const;
@@ -99,6 +103,10 @@ struct MyGrid::Private : TableGrid {
     /// The rows of the table's own query as they were last read.
     WatchedRows read;
     KeptRecords kept;
+    /// Runs while the totals are missing, because reading them would have kept somebody waiting.
+    QTimer readTotals;
+    /// True once they have taken long, so that the rows don't wait for another try.
+    bool areTotalsSlow = false;
     std::optional<bool> updatable;
     bool reading = false;
     /// The query that the rows on screen were read with, when the user has typed it.

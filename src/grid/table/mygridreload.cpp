@@ -304,6 +304,8 @@ void MyGrid::Private::ShowResult(std::shared_ptr<Recordset> rows,
     if (!hadOwnColumns || !HasOwnColumns())
         grdMain->ClearFields();
     const bool first = !grdMain->HasDataColumns();
+    if (areTotalsSlow && rows != grdMain->DataSource())
+        ClearTotals(*grdMain);
     ShowRows(std::move(rows), typed ? typed->sql : m_table.query.Sql());
     if (first && m_table.chooseMode)
         GoToColumnOfPickList();

@@ -4,7 +4,9 @@
 #include "db/users/rights.h"
 #include "grid/columns/columnstate.h"
 #include "grid/gridwindow.h"
+#include "grid/rules/totals.h"
 #include "grid/table/commands/gridcommands.h"
+#include "grid/table/idlepatience.h"
 #include "grid/table/mygridparts.h"
 #include "grid/toolbar/gridtoolbar.h"
 #include "ui/controls/value.h"
@@ -17,6 +19,15 @@
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto longestWaitForTotals = 300ms;
+constexpr auto shortestPauseForTotals = 500ms;
+constexpr std::chrono::milliseconds longestPauseForTotals = 1min;
+
+}  // namespace
 
 // What follows the current record. A step inside one row asks the database nothing; a step to
 // another row reads what its panes show of it, and never counts or adds up the table.
@@ -169,8 +180,28 @@ void MyGrid::Private::ShowTotalsOfAll() {
         return total.operation.Text().contains(u"FORMULA");
     };
     // A pick list opens fast.
-    if (!m_table.chooseMode || std::ranges::none_of(m_totals, isFormula))
+    if (m_table.chooseMode && std::ranges::any_of(m_totals, isFormula))
+        return;
+    readTotals.setInterval(shortestPauseForTotals);
+    ReadTotals(areTotalsSlow ? 0ms : longestWaitForTotals);
+}
+
+/// Totals that take longer come when the user pauses, and their place is empty until then.
+void MyGrid::Private::ReadTotals(std::chrono::milliseconds longest) {
+    // Whoever stops a statement undoes its transaction.
+    if (CDb::Instance().Con().InTransaction())
+        return ShowTotals(&sums);
+    const bool isRead = [&] {
+        const IdlePatience patience(longest);
         ShowTotals(&sums);
+        return !patience.IsLost();
+    }();
+    if (isRead || owner.IsClosed())
+        return readTotals.stop();
+    areTotalsSlow = true;
+    ReserveTotals(*grdMain, m_totals, m_view);
+    // While many people save, trying again and again would slow them down for nothing.
+    readTotals.start(std::min(2 * readTotals.intervalAsDuration(), longestPauseForTotals));
 }
 
 int MyGrid::RecordCount() const {

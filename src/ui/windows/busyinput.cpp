@@ -32,6 +32,8 @@ const QEvent* delivered = nullptr;
 bool looking = false;
 bool passing = false;
 bool stopped = false;
+/// The user has not asked for the work, so Esc and clicks are meant for something else.
+bool unasked = false;
 
 bool IsKeyOrClick(QEvent::Type type) {
     switch (type) {
@@ -107,6 +109,14 @@ bool BusyInput::Look() {
     return stopped;
 }
 
+bool BusyInput::HasInput() {
+    unasked = true;
+    Look();
+    return std::ranges::any_of(held, [](const HeldEvent& each) {
+        return IsKeyOrClick(each.event->type()) || each.event->type() == QEvent::Close;
+    });
+}
+
 void BusyInput::Paint(QWidget& widget) {
     if (PictureOf(*widget.window()))
         widget.repaint();
@@ -124,9 +134,12 @@ void BusyInput::Deliver() {
         if (object)
             object->deleteLater();
     }
+    const bool wasUnasked = std::exchange(unasked, false);
     if (held.empty())
         return;
     RunLater(qApp, DeliverHeld);
+    if (wasUnasked)
+        return;
     // Clicks on the button that has started the work must not start it again.
     HeldInput::WaitBegins();
     HeldInput::WaitEnds();
@@ -146,7 +159,7 @@ bool BusyInput::Holds(QObject* receiver, QEvent& event) {
             return false;
         return Hold(receiver, event);
     }
-    if (IsEscape(event)) {
+    if (IsEscape(event) && !unasked) {
         stopped = true;
         event.accept();
         return true;
@@ -166,7 +179,7 @@ bool BusyInput::Holds(QObject* receiver, QEvent& event) {
             ShowLastPicture(receiver);
             break;
         case QEvent::Close:
-            stopped = true;
+            stopped = !unasked;
             break;
         default:
             break;

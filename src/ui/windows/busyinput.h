@@ -13,6 +13,10 @@ namespace BusyInput {
 /// he has pressed Esc or tried to close a window.
 bool Look();
 
+/// Does the same for work that the user has not asked for. Returns whether he has pressed, clicked
+/// or closed anything, which must not wait for such work.
+bool HasInput();
+
 /// Paints a widget at once, unless the work is part of painting itself.
 void Paint(QWidget& widget);
 
