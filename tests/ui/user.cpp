@@ -124,6 +124,19 @@ void UseMouse(QTest::MouseAction action, const Spot& spot, Qt::MouseButton butto
                       spot.widget->mapTo(&window, spot.point));
 }
 
+constexpr int betweenHalves = 10;
+
+/// Leaves a click in the queue of the window system.
+void QueueClick(QWidget& window, QPoint place) {
+    for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+        const bool down = type == QEvent::MouseButtonPress;
+        QWindowSystemInterface::handleMouseEvent<Queue>(
+            window.windowHandle(), window.mapFromGlobal(place), place,
+            down ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton, type, {},
+            Qt::MouseEventNotSynthesized);
+    }
+}
+
 }  // namespace
 
 Spot CellOf(const GridControl& grid, int row, const QString& field) {
@@ -218,24 +231,46 @@ void User::Keys(const QString& steps) {
 }
 
 void User::Clicks(QWidget& control) {
-    QWindow* window = control.window()->windowHandle();
-    const QPointF local = control.mapTo(control.window(), control.rect().center());
-    const QPointF global = control.mapToGlobal(control.rect().center());
-    for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
-        const bool down = type == QEvent::MouseButtonPress;
-        QWindowSystemInterface::handleMouseEvent<Queue>(
-            window, local, global, down ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton, type, {},
-            Qt::MouseEventNotSynthesized);
-    }
+    QueueClick(*control.window(), control.mapToGlobal(control.rect().center()));
 }
 
 void User::Types(QWidget& window, Qt::Key key, Qt::KeyboardModifiers modifiers) {
-    const bool isLetter = key >= Qt::Key_A && key <= Qt::Key_Z && !modifiers;
-    const QString text = isLetter ? QString(QChar(key)).toLower() : QString();
     for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
         QWindowSystemInterface::handleKeyEvent<Queue>(window.windowHandle(), type, key, modifiers,
-                                                      text, false, 1);
+                                                      TextOf(key, modifiers), false, 1);
     }
+}
+
+void User::ClicksTwice(const Spot& spot) {
+    const QPoint place = spot.widget->mapToGlobal(spot.point);
+    const auto click = [place] {
+        QWidget* popup = QApplication::activePopupWidget();
+        if (QWidget* hit = popup ? popup : QApplication::widgetAt(place))
+            QueueClick(*hit->window(), place);
+    };
+    click();
+    QTimer::singleShot(betweenHalves, click);
+}
+
+void User::TypesTwice(Qt::Key key) {
+    const auto type = [key] {
+        if (QWidget* window = QApplication::activePopupWidget() ? QApplication::activePopupWidget()
+                                                                : QApplication::activeWindow())
+            Types(*window, key);
+    };
+    type();
+    QTimer::singleShot(betweenHalves, type);
+}
+
+void User::Repeats(Qt::Key key) {
+    if (QWindow* window = KeyboardWindow())
+        QWindowSystemInterface::handleKeyEvent<Queue>(window, QEvent::KeyPress, key, {},
+                                                      TextOf(key, {}), true, 1);
+    QApplication::processEvents();
+}
+
+void User::Rest() {
+    Pause(QApplication::doubleClickInterval() / 1000.0 + 0.05);
 }
 
 void User::ClicksCloseBox(QWidget& window) {

@@ -52,6 +52,16 @@ public:
     static void Clicks(QWidget& control);
     static void Types(QWidget& window, Qt::Key key, Qt::KeyboardModifiers modifiers = {});
 
+    // Both halves of these go to what lies under the mouse or has the keyboard at that moment. The
+    // second one comes some milliseconds later.
+    static void ClicksTwice(const Spot& spot);
+    static void TypesTwice(Qt::Key key);
+    /// Presses a key again as a keyboard does while it is held down.
+    static void Repeats(Qt::Key key);
+
+    /// Waits until the next click or Enter can't be the second half of a double one.
+    static void Rest();
+
     static void ClicksCloseBox(QWidget& window);
 };
 

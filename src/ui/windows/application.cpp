@@ -4,6 +4,7 @@
 #include "ui/looks/outlinedstyle.h"
 #include "ui/windows/appwindow.h"
 #include "ui/windows/busyinput.h"
+#include "ui/windows/gesture.h"
 #include "ui/windows/heldinput.h"
 #include "util/messages.h"
 #include "util/product.h"
@@ -104,7 +105,7 @@ bool Application::notify(QObject* receiver, QEvent* event) {
     try {
         if (!IsInput(event->type()))
             return QApplication::notify(receiver, event);
-        if (HeldInput::IsDropped(receiver, *event))
+        if (HeldInput::IsDropped(receiver, *event) || Gesture::BeganElsewhere(receiver, *event))
             return true;
         if (event->type() == QEvent::KeyPress && receiver->isWidgetType() &&
             IsTakenOnTheWay(*static_cast<QWidget*>(receiver), *static_cast<QKeyEvent*>(event)))

@@ -141,6 +141,7 @@ TEST_F(TableWindows, AskBeforeTheyOverwriteANamesake) {
     };
     Choose({choose, tick, answer(Qt::Key_Escape)});
     EXPECT_TRUE(form.filled.isEmpty());
+    User::Rest();
     Choose({choose, tick, answer(Qt::Key_Return)});
     EXPECT_EQ(form.filled.join(u' '), u"Town=Ржев");
     Choose({[] { GoToRow(2); }, choose});

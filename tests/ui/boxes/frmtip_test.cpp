@@ -38,6 +38,7 @@ TEST(Tip, StaysUntilItsChangedTextIsTaken) {
             text()->document()->setModified(true);
         },
         [&] { owner->activateWindow(); },
+        &User::Rest,
         clickOk,
         [&] {
             EXPECT_TRUE(IsFormLoaded(u"frmTip"_s));

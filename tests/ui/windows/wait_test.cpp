@@ -89,6 +89,7 @@ TEST(Wait, FiveTimesOkSaveOnceHoweverItIsPressed) {
 TEST(Wait, OtherInputIsHeldAndDeliveredInOrder) {
     auto* window = new SavingWindow;
     RunProgram({
+        &User::Rest,
         [&] { window->Open(); },
         [&] {
             window->whileSaving = [&] {
