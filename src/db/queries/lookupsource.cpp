@@ -179,9 +179,7 @@ QString LookupSource::TextsWith(const QString& value) const {
 }
 
 QString TextCondition(const QString& field, const QString& text, TypedMatch match) {
-    QString pattern = EscapeLike(text);
-    if (match != TypedMatch::Spelling)
-        pattern = WithEitherYo(pattern);
+    const QString pattern = WithEitherYo(EscapeLike(text));
     return QuoteName(field) + u" LIKE "_s +
            QuoteValue(match == TypedMatch::Beginning ? pattern + u'%' : pattern);
 }

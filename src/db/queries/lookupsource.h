@@ -55,7 +55,7 @@ struct LookupSource {
     QString TextsWith(const QString& value) const;
 };
 
-/// How a value fits a typed text, in any letter case. Only its spelling tells е from ё.
-enum class TypedMatch { Spelling, Whole, Beginning };
+/// How a value fits a typed text, in any letter case and with е for ё or ё for е.
+enum class TypedMatch { Whole, Beginning };
 /// Returns the condition that a field fits the text.
 QString TextCondition(const QString& field, const QString& text, TypedMatch match);

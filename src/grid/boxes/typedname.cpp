@@ -14,24 +14,31 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-struct NamedRecords {
-    /// At most two, since that is already too many. Null when they can't be read.
-    std::shared_ptr<Recordset> rows;
-    bool beginSo = false;  ///< None has this name, but theirs begin so.
+struct NamedRecord {
+    ListedAnswer::Kind kind = ListedAnswer::None;
+    bool beginsSo = false;  ///< None has this name, but theirs begin so.
+    /// Stands on the one record.
+    std::shared_ptr<Recordset> rows = {};
 };
 
-NamedRecords FindNamed(const LookupSource& source, const QString& name) {
-    NamedRecords found;
-    for (const TypedMatch match :
-         {TypedMatch::Spelling, TypedMatch::Whole, TypedMatch::Beginning}) {
-        found = {GetRecordset(
-                     source.Sql({.condition = TextCondition(source.field, name, match), .most = 2}),
-                     {.cursor = Recordset::Static}),
-                 match == TypedMatch::Beginning};
-        if (!found.rows || found.rows->RecordCount() > 0)
-            break;
+NamedRecord FindNamed(const LookupSource& source, const QString& name) {
+    constexpr int enough = 100;
+    for (const TypedMatch match : {TypedMatch::Whole, TypedMatch::Beginning}) {
+        const bool beginning = match == TypedMatch::Beginning;
+        const std::shared_ptr<Recordset> rows = GetRecordset(
+            source.Sql({.condition = TextCondition(source.field, name, match), .most = enough}),
+            {.cursor = Recordset::Static});
+        QStringList names;
+        for (; rows && !rows->Eof(); rows->MoveNext())
+            names += Values::ToText(rows->Fields(source.field).Value());
+        const ListedAnswer answer =
+            AnswerFor(name, names, {.beginning = beginning, .ofRecords = true});
+        if (answer.kind == ListedAnswer::One)
+            rows->SetAbsolutePosition(names.indexOf(answer.text) + 1);
+        if (answer.kind != ListedAnswer::None)
+            return {answer.kind, beginning, rows};
     }
-    return found;
+    return {};
 }
 
 }  // namespace
@@ -41,11 +48,11 @@ QString LinkToTypedName(const BoxField& field, CallingForm& form, const QString&
         LinkToRecord(form, field.join.foreignKey, {});
         return {};
     }
-    const auto [found, beginSo] = FindNamed(field.lookup, name);
-    if (!found || found->RecordCount() == 0)
+    const auto [kind, beginsSo, found] = FindNamed(field.lookup, name);
+    if (kind == ListedAnswer::None)
         return UnlistedText(name, field.caption);
-    if (found->RecordCount() > 1) {
-        const QString problem = beginSo
+    if (kind == ListedAnswer::Several) {
+        const QString problem = beginsSo
                                     ? u"На '%1' начинается несколько значений поля '%2'. "_s
                                     : u"Значение '%1' есть в списке поля '%2' несколько раз. "_s;
         return problem.arg(name, field.caption) +

@@ -13,6 +13,31 @@ QChar Simple(QChar letter) {
     return folded == u'ё' ? QChar(u'е') : folded;
 }
 
+bool AreOneText(const QStringList& texts) {
+    return std::ranges::all_of(texts, [&](const QString& text) {
+        return text.compare(texts.first(), Qt::CaseInsensitive) == 0;
+    });
+}
+
+/// Returns whether the text begins with the typed one, in which е may stand for ё but not the other
+/// way round.
+bool BeginsAsSpelled(QStringView text, QStringView typed) {
+    return std::ranges::equal(text.first(typed.size()), typed, [](QChar letter, QChar key) {
+        return letter.toCaseFolded() == key.toCaseFolded() ||
+               (key.toCaseFolded() == u'е' && Simple(letter) == u'е');
+    });
+}
+
+/// Of several spellings of one name, returns those that have every ё that was typed.
+QStringList NamesAsSpelled(const QString& typed, const QStringList& names) {
+    const bool isOneName = std::ranges::all_of(names, [&](const QString& name) {
+        return name.size() == names.first().size() && BeginsAsTyped(name, names.first());
+    });
+    QStringList spelled = isOneName ? names : QStringList();
+    spelled.removeIf([&](const QString& name) { return !BeginsAsSpelled(name, typed); });
+    return spelled;
+}
+
 /// Returns where the name in brackets begins, or -1.
 qsizetype FindNameInItem(const QString& item) {
     return item.endsWith(u')') ? item.lastIndexOf(u" (") : -1;
@@ -25,8 +50,8 @@ bool BeginsAsTyped(QStringView text, QStringView typed) {
            std::ranges::equal(text.first(typed.size()), typed, {}, Simple, Simple);
 }
 
-QStringList TextsFor(const QString& typed, const QStringList& listed, bool beginning) {
-    QStringList spelled, equal, begun;
+QStringList TextsFor(const QString& typed, const QStringList& listed, ListSearch search) {
+    QStringList begun, equal, spelled;
     for (const QString& text : listed) {
         if (!BeginsAsTyped(text, typed))
             continue;
@@ -36,15 +61,28 @@ QStringList TextsFor(const QString& typed, const QStringList& listed, bool begin
         if (text.compare(typed, Qt::CaseInsensitive) == 0)
             spelled += text;
     }
-    if (!spelled.isEmpty())
-        return spelled;
-    return equal.isEmpty() && beginning ? begun : equal;
+    const QStringList fitting = equal.isEmpty() && search.beginning ? begun : equal;
+    if (search.ofRecords)
+        spelled = NamesAsSpelled(typed, fitting);
+    return spelled.isEmpty() ? fitting : spelled;
 }
 
-bool AreOneText(const QStringList& texts) {
-    return !texts.isEmpty() && std::ranges::all_of(texts, [&](const QString& text) {
-        return text.compare(texts.first(), Qt::CaseInsensitive) == 0;
+ListedAnswer AnswerFor(const QString& typed, const QStringList& listed, ListSearch search,
+                       const QString& proposed) {
+    QStringList fitting = TextsFor(typed, listed, search);
+    if (const QString tidy = typed.trimmed(); fitting.isEmpty() && !tidy.isEmpty())
+        fitting = TextsFor(tidy, listed, search);
+    if (fitting.isEmpty())
+        return {};
+    const bool isOne = search.ofRecords ? fitting.size() == 1 : AreOneText(fitting);
+    if (isOne)
+        return {ListedAnswer::One, fitting.contains(typed) ? typed : fitting.first(),
+                fitting.size() == 1};
+    const bool isShown = !proposed.isEmpty() && std::ranges::all_of(fitting, [&](QStringView text) {
+        return text.startsWith(proposed, Qt::CaseInsensitive);
     });
+    return isShown ? ListedAnswer{ListedAnswer::One, proposed}
+                   : ListedAnswer{ListedAnswer::Several};
 }
 
 QString UnlistedText(const QString& typed, const QString& fieldCaption) {

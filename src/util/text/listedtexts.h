@@ -8,11 +8,29 @@
 
 bool BeginsAsTyped(QStringView text, QStringView typed);
 
-/// Returns the texts that are spelled as typed, or else those that differ only in ё. With
-/// `beginning`, when there is none, returns those that begin so.
-QStringList TextsFor(const QString& typed, const QStringList& listed, bool beginning);
-/// Returns whether all are one text in different letter cases. No texts are none.
-bool AreOneText(const QStringList& texts);
+/// How a typed text is looked up in a list.
+struct ListSearch {
+    /// When no text is spelled so, those that begin so are meant.
+    bool beginning = false;
+    /// Each text names a record of its own, so two equal ones are two answers.
+    bool ofRecords = false;
+};
+/// Returns the texts that are meant. In a plain list, the very spelling goes before others that
+/// differ only in ё. Among records, a name typed without ё fits both spellings.
+QStringList TextsFor(const QString& typed, const QStringList& listed, ListSearch search);
+
+/// The answer of a list to a typed text.
+struct ListedAnswer {
+    enum Kind { None, One, Several };
+    Kind kind = None;
+    QString text = {};    ///< The one entry, as the list spells it.
+    bool isOnly = false;  ///< No other entry has the same text.
+};
+/// Returns which entry a typed text stands for. Blanks and line ends around it don't count when no
+/// entry has them. `proposed` is the whole text in the cell when the user sees no list: it is his
+/// answer when all other entries merely go on from it ("Прошлый месяц любого года").
+ListedAnswer AnswerFor(const QString& typed, const QStringList& listed, ListSearch search,
+                       const QString& proposed = {});
 
 /// Returns the refusal of a text that a field's list doesn't have.
 QString UnlistedText(const QString& typed, const QString& fieldCaption);

@@ -9,6 +9,8 @@
 #include "ui/user.h"
 
 #include <QApplication>
+#include <QClipboard>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QTableView>
@@ -134,6 +136,8 @@ TEST_F(ShownVisits, ChoosingAnotherRecordNeverChangesIt) {
 
 // Else a surname and Tab book the visit for the first of eleven namesakes.
 TEST_F(ShownVisits, ATypedNameIsOneRecordOrNoAnswer) {
+    for (const QString& name : {u"Семенов"_s, u"Семёнов"_s})
+        db.Con().Execute(u"INSERT INTO tblDoctors (DoctorName) VALUES ('%1')"_s.arg(name));
     const struct {
         QString keys;
         int doctor;
@@ -149,6 +153,11 @@ TEST_F(ShownVisits, ATypedNameIsOneRecordOrNoAnswer) {
         {u"'б' Down Down Tab"_s, 4, false},
         {u"'бы' Esc Tab"_s, 1, true},
         {u"'никто' Tab"_s, 1, true},
+        {u"'никто' Down Enter"_s, 1, true},
+        {u"'ла' Down Enter"_s, 2, false},
+        {u"'лаптева ' Tab"_s, 2, false},
+        {u"'семенов' Tab"_s, 1, true},
+        {u"'семёнов' Tab"_s, 6, false},
         {u"F4 Enter"_s, 1, false},
     };
     for (const auto& each : cases) {
@@ -164,6 +173,33 @@ TEST_F(ShownVisits, ATypedNameIsOneRecordOrNoAnswer) {
         EXPECT_TRUE(grid.CommitPending());
         EXPECT_EQ(Value(u"SELECT DoctorID FROM tblVisits WHERE ID = 1"_s), each.doctor);
     }
+}
+
+TEST_F(ShownVisits, TheMarkedOneOfTwoNamesakesIsTakenByAClickToo) {
+    user.Click(CellOf(rows, 0, u"DoctorNameCalc"_s));
+    user.Keys(u"'быкова' Down Down"_s);
+    user.Click(CellOf(rows, 1, u"Price"_s));
+    EXPECT_EQ(Value(u"SELECT DoctorID FROM tblVisits WHERE ID = 1"_s), 4);
+}
+
+TEST_F(ShownVisits, ANameFromAWorksheetIsFoundWithItsLineEnd) {
+    QApplication::clipboard()->setText(u"Лаптева\r\n"_s);
+    user.Click(CellOf(rows, 0, u"DoctorNameCalc"_s));
+    user.Keys(u"Ctrl+V Tab"_s);
+    EXPECT_TRUE(grid.CommitPending());
+    EXPECT_EQ(Value(u"SELECT DoctorID FROM tblVisits WHERE ID = 1"_s), 2);
+}
+
+// Else the cell goes on showing a full name that nobody chose.
+TEST_F(ShownVisits, AProposedEndingGoesWithTheKeyboard) {
+    QLineEdit other;
+    other.show();
+    user.Click(CellOf(rows, 0, u"DoctorNameCalc"_s));
+    user.Keys(u"'бы' Esc"_s);
+    EXPECT_EQ(rows.EditText(), u"быкова"_s);
+    user.Click(other);
+    EXPECT_EQ(rows.EditText(), u"бы"_s);
+    rows.DiscardRow();
 }
 
 TEST_F(ShownVisits, AListLeadsToTheRecordThatIsMeant) {
@@ -367,7 +403,7 @@ TEST_F(ShownVisits, AFormulaDefaultFollowsTheRecordUnlessTheUserSaysNo) {
     for (const auto& each : cases) {
         EXPECT_TRUE(Type(u"Price"_s, QString::number(600 + int(each.button) % 97)));
         bool written = false;
-        RunProgram({[&] { written = grid.CommitPending(); }, answer(each.button)});
+        RunProgram({[&] { written = grid.CommitPending(); }, &User::Rest, answer(each.button)});
         EXPECT_EQ(written, each.written);
         EXPECT_EQ(Value(u"SELECT MainID FROM tblVisits WHERE ID = 1"_s), each.value);
     }
@@ -376,6 +412,7 @@ TEST_F(ShownVisits, AFormulaDefaultFollowsTheRecordUnlessTheUserSaysNo) {
     grid.OpenGrid();
     EXPECT_TRUE(Type(u"Price"_s, u"1"_s));
     const auto closeBehindIt = [&] {
+        User::Rest();
         grid.CloseGrid();
         answer(QMessageBox::Yes)();
     };

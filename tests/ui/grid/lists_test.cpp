@@ -46,15 +46,15 @@ TEST_F(GridLists, PickingRunsTheEventsOfTyping) {
     EXPECT_EQ(QApplication::activePopupWidget(), nullptr);
 }
 
-TEST_F(GridLists, ClickElsewhereClosesTheListAndChoosesNothing) {
-    const auto before = Rows();
+TEST_F(GridLists, ClickElsewhereClosesTheListAndKeepsWhatTheCellShows) {
     Do("F4 Down");
     QWidget* list = QApplication::activePopupWidget();
     ASSERT_NE(list, nullptr);
     user.Click({*list, list->rect().bottomRight() + QPoint(20, 20)});
     EXPECT_EQ(QApplication::activePopupWidget(), nullptr);
+    EXPECT_EQ(grid.EditText(), u"Борис"_s);
     Do("Enter");
-    EXPECT_EQ(Rows(), before);
+    EXPECT_EQ(name.Value(), u"Борис"_s);
 }
 
 TEST_F(GridLists, TypingReplacesARefusedTextBelowItsReason) {
@@ -101,6 +101,37 @@ TEST_F(GridLists, TypedBeginningsAreCompleted) {
     EXPECT_EQ(grid.EditText(), u"б"_s);
     Do("'ОРИС' Enter");
     EXPECT_EQ(name.Value(), u"Борис"_s) << "as the list spells it";
+}
+
+// Else the cell shows one name and the file gets another.
+TEST_F(GridLists, AMarkedLineStandsInTheCellAndIsTakenHoweverItIsLeft) {
+    name.SetOpenWhileTyping(true);
+    name.SetCompleteWhileTyping(true);
+    const struct {
+        QString keys, shown, stored;
+        bool onlyListed = false;
+    } cases[] = {
+        {u"'в' Down"_s, u"Вера"_s, u"Вера"_s},    {u"'в' Down Down"_s, u"Ева"_s, u"Ева"_s},
+        {u"'в' Down F4"_s, u"Вера"_s, u"Вера"_s}, {u"'в' Down Down Esc"_s, u"в"_s, u"в"_s},
+        {u"F4 Down Esc"_s, u"Анна"_s, u"Анна"_s}, {u"F4 Alt+Down"_s, u"Анна"_s, u"Анна"_s},
+        {u"'Яна' Down"_s, u"Яна"_s, u"Яна"_s},    {u"'Яна' Down"_s, u"Яна"_s, u"Анна"_s, true},
+        {u"'вера '"_s, u"вера "_s, u"Вера"_s},
+    };
+    for (const auto& each : cases) {
+        for (const char* leave : {"Tab", "Enter", "Age:0"}) {
+            SCOPED_TRACE(each.keys.toStdString() + ' ' + leave);
+            name.SetDropDownList(each.onlyListed);
+            Do("Age:1 Name:0");
+            name.SetValue(u"Анна"_s);
+            user.Keys(each.keys);
+            EXPECT_EQ(grid.EditText(), each.shown);
+            Do(leave);
+            EXPECT_EQ(grid.EditActive(), each.onlyListed);
+            if (each.onlyListed)
+                Do("Esc Esc");
+            EXPECT_EQ(name.Text(), each.stored);
+        }
+    }
 }
 
 TEST_F(GridLists, AChosenRowIsWrittenAfterTheHostFilledTheOthers) {

@@ -29,6 +29,8 @@ public:
 
     /// The control has got or lost the focus.
     virtual void FocusChanged(bool /*hasFocus*/) {}
+    /// The user works in another box now.
+    virtual void Left() {}
     /// Reads the list again if it depends on other boxes.
     virtual void RefreshList() {}
     enum class Listed { Taken, Missing, Several };

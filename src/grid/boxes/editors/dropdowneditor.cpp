@@ -15,7 +15,7 @@ using namespace Qt::StringLiterals;
 DropDownEditor::DropDownEditor(const BoxField& field, BoxForm* form)
     : BoxEditor(field, form),
       cboDropDown(Named<ComboBox>("cboDropDown", ComboBox::Editable)),
-      m_ending(*cboDropDown->lineEdit()) {
+      m_line(*cboDropDown->lineEdit()) {
     cboDropDown->setMaxVisibleItems(15);
     cboDropDown->installEventFilter(this);
     if (field.lookup.onlyListed)
@@ -51,15 +51,17 @@ void DropDownEditor::FocusChanged(bool) {
 
 BoxEditor::Listed DropDownEditor::TakeFromList() {
     ReadList();
-    const QStringList fitting = TextsFor(m_ending.OwnText(), Choices(), m_field.lookup.onlyListed);
-    if (fitting.isEmpty())
-        return m_field.lookup.onlyListed ? Listed::Missing : Listed::Taken;
-    if (!AreOneText(fitting)) {
-        m_ending.Propose(m_ending.OwnText(), cboDropDown->Text());
+    const bool onlyListed = m_field.lookup.onlyListed;
+    const ListedAnswer answer = AnswerFor(m_ending.OwnText(), Choices(), {.beginning = onlyListed});
+    if (answer.kind == ListedAnswer::None)
+        return onlyListed ? Listed::Missing : Listed::Taken;
+    if (answer.kind == ListedAnswer::Several) {
+        m_ending.Show();
         return Listed::Several;
     }
-    if (!fitting.contains(cboDropDown->Text()))
-        cboDropDown->SetText(fitting.first());
+    m_ending.Clear();
+    if (answer.text != cboDropDown->Text())
+        cboDropDown->SetText(answer.text);
     return Listed::Taken;
 }
 
@@ -88,9 +90,8 @@ void DropDownEditor::ReadList() {
 }
 
 void DropDownEditor::Complete(const QString& typed) {
-    m_ending.Clear();
-    if (m_ending.MayFollow(typed))
-        m_ending.Propose(typed, TextsFor(typed, Choices(), true).value(0));
+    if (m_ending.Follow(typed))
+        m_ending.Propose(typed, TextsFor(typed, Choices(), {.beginning = true}).value(0));
 }
 
 bool DropDownEditor::eventFilter(QObject*, QEvent* event) {

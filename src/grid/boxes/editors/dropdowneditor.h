@@ -1,7 +1,7 @@
 #pragma once
 
 #include "grid/boxes/editors/boxeditor.h"
-#include "grid/boxes/editors/proposedending.h"
+#include "ui/typing/proposedending.h"
 
 class ComboBox;
 
@@ -15,6 +15,7 @@ public:
     QVariant Value() const override;
     void SetEditable(bool editable) override;
     void FocusChanged(bool hasFocus) override;
+    void Left() override { m_ending.Hide(); }
     Listed TakeFromList() override;
 
 protected:
@@ -28,5 +29,6 @@ private:
 
     ComboBox* const cboDropDown;
     bool m_isRead = false;
-    ProposedEnding m_ending;
+    TypedLine m_line;
+    ProposedEnding m_ending{m_line};
 };

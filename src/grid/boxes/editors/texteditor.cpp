@@ -69,9 +69,8 @@ void TextEditor::SetEditable(bool editable) {
 }
 
 void TextEditor::Complete(const QString& typed) {
-    m_ending.Clear();
     // A proposal must not slow down the typing.
-    if (m_ending.MayFollow(typed))
+    if (m_ending.Follow(typed))
         m_ending.Propose(typed, ChoicesBeginning(m_field.lookup, typed, 1000).value(0));
 }
 
@@ -79,18 +78,16 @@ void TextEditor::Complete(const QString& typed) {
 BoxEditor::Listed TextEditor::TakeFromList() {
     if (m_field.IsJoined() || m_field.lookup.table.isEmpty() || !IsTextFieldType(m_field.type))
         return Listed::Taken;
-    const QString text = txtTextBox->text();
     const QString own = m_ending.OwnText();
-    const QStringList fitting =
-        TextsFor(own, ChoicesBeginning(m_field.lookup, own), m_ending.IsOpen());
-    if (fitting.isEmpty())
-        return Listed::Taken;
-    if (!AreOneText(fitting)) {
-        m_ending.Propose(own, text);
+    const ListedAnswer answer = AnswerFor(own, ChoicesBeginning(m_field.lookup, own.trimmed()),
+                                          {.beginning = m_ending.IsOpen()});
+    if (answer.kind == ListedAnswer::Several) {
+        m_ending.Show();
         return Listed::Several;
     }
-    if (!fitting.contains(text))
-        txtTextBox->setText(fitting.first());
+    m_ending.Clear();
+    if (answer.kind == ListedAnswer::One && answer.text != txtTextBox->text())
+        txtTextBox->setText(answer.text);
     return Listed::Taken;
 }
 

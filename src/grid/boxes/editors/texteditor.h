@@ -1,7 +1,7 @@
 #pragma once
 
 #include "grid/boxes/editors/boxeditor.h"
-#include "grid/boxes/editors/proposedending.h"
+#include "ui/typing/proposedending.h"
 
 class ChooseButton;
 class QLineEdit;
@@ -17,6 +17,7 @@ public:
     void SetEditable(bool editable) override;
     QList<QAbstractButton*> Buttons() const override;
     void SetBoxLayout(const BoxLayout& layout) override;
+    void Left() override { m_ending.Hide(); }
     Listed TakeFromList() override;
     bool TakesTyping() const override;
     bool HoldsTypedName() const override;
@@ -31,5 +32,6 @@ private:
 
     QLineEdit* const txtTextBox;
     ChooseButton* const cmdChoose;
-    ProposedEnding m_ending{*txtTextBox};
+    TypedLine m_line{*txtTextBox};
+    ProposedEnding m_ending{m_line};
 };

@@ -107,6 +107,19 @@ void CellBox::Select(int start, int length) {
     }
 }
 
+bool CellBox::IsTyped() const {
+    return m_memo ? m_memo->document()->isModified() : m_line->isModified();
+}
+
+void CellBox::ShowTyped(const QString& text, int selStart) {
+    SetText(text);
+    Select(selStart, int(text.size()) - selStart);
+    if (m_memo)
+        m_memo->document()->setModified(true);
+    else
+        m_line->setModified(true);
+}
+
 void CellBox::Clicked(QPoint point) {
     m_isFirstClick = false;
     if (m_memo)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ui/typing/proposedending.h"
+
 #include <QWidget>
 
 class GridColumn;
@@ -8,17 +10,19 @@ class QLineEdit;
 
 /// The widget in which the text of an open cell is edited. It has several lines if the column wraps
 /// its texts.
-class CellBox : public QWidget {
+class CellBox : public QWidget, public TypedBox {
     Q_OBJECT
 
 public:
     CellBox(const GridColumn& column, QWidget* parent);
 
-    QString Text() const;
+    QString Text() const override;
     /// Keeps the position of the caret.
     void SetText(const QString& text);
-    int SelStart() const;
-    int SelLength() const;
+    bool IsTyped() const override;
+    int SelStart() const override;
+    int SelLength() const override;
+    void ShowTyped(const QString& text, int selStart) override;
     void Select(int start, int length);
     /// Handles the click that opened the box. The point is in pixels of the parent. A single line
     /// stays selected, and the next click sets its caret.
@@ -28,6 +32,7 @@ public:
     /// Returns the height that a box with several lines needs to show them all.
     int HeightOfLines() const;
     bool IsMultiline() const { return m_memo; }
+    ProposedEnding& Ending() { return m_ending; }
     /// Returns the widget that gets the keyboard input.
     QWidget& Field() const;
 
@@ -47,6 +52,7 @@ private:
 
     QLineEdit* m_line = nullptr;
     MemoBox* m_memo = nullptr;
+    ProposedEnding m_ending{*this};
     bool m_setting = false;
     bool m_isFirstClick = true;       ///< The user has not clicked at the box yet.
     bool m_selectsOnRelease = false;  ///< The pressed button has only removed the selection.

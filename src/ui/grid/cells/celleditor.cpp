@@ -90,7 +90,7 @@ void CellEditor::Start(GridColumn& column, const QString& text) {
     m_index = m_parts.model.index(m_parts.cursor.Line(), column.ColIndex());
     m_openedText = m_text = text;
     m_exact.reset();
-    m_proposedFrom = -1;
+    m_list.Begin();
     m_beganRow = false;
 }
 
@@ -122,8 +122,12 @@ bool CellEditor::Close() {
     if (m_isAsking)
         return false;
     GridColumn& column = *m_column;
-    const bool changed = m_exact ? CellText(*m_exact) != CellText(Stored())
-                                 : m_proposedFrom >= 0 || Text() != m_openedText;
+    if (const std::optional<CellList::Line> marked = m_list.TakeMarked();
+        marked && !Take(marked->value, marked->dropDown))
+        return false;
+    const bool isBeginning = m_box && m_box->Ending().IsOpen();
+    const bool changed =
+        m_exact ? CellText(*m_exact) != CellText(Stored()) : isBeginning || Text() != m_openedText;
     if (changed && !Store()) {
         if (m_box && !m_box->Field().hasFocus())
             ReturnToText();
@@ -136,58 +140,39 @@ bool CellEditor::Close() {
     return true;
 }
 
-QString CellEditor::OwnText() const {
-    return m_proposedFrom < 0 ? Text() : Text().first(m_proposedFrom);
-}
-
-/// Whoever moves behind the proposed ending takes it.
-void CellEditor::TakeProposal() {
-    if (m_box->SelLength() > 0 && m_box->SelStart() == m_proposedFrom)
-        m_proposedFrom = -1;
-}
-
 bool CellEditor::TakeFromList() {
     GridColumn& column = *m_column;
     const QString own = OwnText();
     if (m_exact || own.isEmpty() || !CellList::Exists(column))
         return true;
-    const bool mayBeNew = !column.IsJoined() && !column.DropDownList() && m_proposedFrom < 0;
-    QStringList fitting = m_list.Fitting(column, own, false);
-    const bool isWhole = !fitting.isEmpty();
+    const bool isBeginning = m_box && m_box->Ending().IsOpen();
+    const bool mayBeNew = !column.IsJoined() && !column.DropDownList() && !isBeginning;
+    ListedAnswer answer = m_list.AnswerFor(column, own, false);
+    const bool isWhole = answer.kind != ListedAnswer::None;
     if (!isWhole && !mayBeNew)
-        fitting = m_list.Fitting(column, own, true);
+        answer = m_list.AnswerFor(column, own, true, TextWithoutList());
     if (!IsOpenIn(column))
         return false;
-    if (IsShownAnswer(fitting))
-        fitting = {Text()};
-    if (fitting.isEmpty())
+    if (answer.kind == ListedAnswer::None)
         return !column.IsJoined() || RefuseUnlisted();
-    if (!CellList::IsAnswer(column, fitting)) {
+    if (answer.kind == ListedAnswer::Several) {
         m_list.Open(column, own);
         const QString several = isWhole
                                     ? u"Значение '%1' есть в списке поля '%2' несколько раз."_s
                                     : u"С '%1' начинаются несколько значений в списке поля '%2'."_s;
         return Refuse(several.arg(own, column.Caption()) + u" Выберите нужную строку списка."_s);
     }
-    GridDropDown* list = fitting.size() == 1 ? column.DropDown() : nullptr;
-    if (!list || !list->Find(fitting.first(), false)) {
-        SetText(fitting.contains(own) ? own : fitting.first());
-        return true;
-    }
-    SetValue(list->Value());
-    list->TellChosen(column);
-    return IsOpenIn(column);
+    GridDropDown* list = answer.isOnly ? column.DropDown() : nullptr;
+    if (list && list->Find(answer.text, false))
+        return Take(list->Value(), list);
+    SetText(answer.text);
+    return true;
 }
 
-/// Where no list opens by itself, the user sees only the proposed text. It is his answer when the
-/// others merely go on from it: "Прошлый месяц" and "Прошлый месяц любого года".
-bool CellEditor::IsShownAnswer(const QStringList& fitting) const {
+QString CellEditor::TextWithoutList() const {
     const bool showsList =
         m_column->OpenWhileTyping() || m_column->DropDownList() || m_column->IsJoined();
-    return !showsList && OwnText() != Text() && !fitting.isEmpty() &&
-           std::ranges::all_of(fitting, [shown = Text()](const QString& text) {
-               return text.startsWith(shown, Qt::CaseInsensitive);
-           });
+    return showsList || OwnText() == Text() ? QString() : Text();
 }
 
 bool CellEditor::RefuseUnlisted() {
@@ -273,8 +258,7 @@ void CellEditor::ReturnToText() {
     TakeFocus();
     if (!m_box)
         return;
-    // What the list had proposed would look as if the user had chosen it.
-    m_box->SetText(OwnText());
+    m_box->Ending().Hide();
     // One key must not erase a page.
     if (!m_box->IsMultiline())
         m_box->Select(0, int(Text().size()));
@@ -305,11 +289,13 @@ QVariant CellEditor::Value() const {
 
 void CellEditor::SetText(const QString& text) {
     m_exact.reset();
-    m_proposedFrom = -1;
-    if (m_box)
+    m_list.Unmark();
+    if (m_box) {
+        m_box->Ending().Clear();
         m_box->SetText(text);
-    else
+    } else {
         m_text = text;
+    }
 }
 
 void CellEditor::SetValue(const QVariant& value) {
@@ -320,43 +306,36 @@ void CellEditor::SetValue(const QVariant& value) {
 void CellEditor::Typed() {
     GridColumn& column = *m_column;
     m_exact.reset();
-    m_proposedFrom = -1;
     m_parts.view.scrollTo(m_index);
     if (!m_parts.row.Begin())
         return Cancel();
     if (!IsOpenIn(column))
         return;
     const QString typed = Text();
-    if (column.CompleteWhileTyping() && !m_isDeleting)
-        Complete(typed);
+    if (m_box->Ending().Follow(typed) && column.CompleteWhileTyping())
+        m_box->Ending().Propose(typed, m_list.Fitting(column, typed).value(0));
     m_parts.Tell([&](GridEvents& events) { events.Change(column); });
     if (IsOpenIn(column))
         m_list.Follow(column, typed);
 }
 
-void CellEditor::Complete(const QString& typed) {
-    const QStringList fitting = m_list.Fitting(*m_column, typed, true);
-    const QString whole = fitting.value(0);
-    if (whole.size() <= typed.size() || m_box->SelStart() < typed.size())
-        return;
-    m_proposedFrom = int(typed.size());
-    // His own letters stay as he types them until he leaves the cell.
-    m_box->SetText(typed + whole.sliced(typed.size()));
-    m_box->Select(int(typed.size()), int(whole.size() - typed.size()));
+void CellEditor::Choose(const QVariant& value, GridDropDown* dropDown) {
+    if (IsOpen() && Take(value, dropDown))
+        Close();
 }
 
-void CellEditor::Choose(const QVariant& value, GridDropDown* dropDown) {
-    if (!IsOpen())
-        return;
+bool CellEditor::Take(const QVariant& value, GridDropDown* dropDown) {
     GridColumn& column = *m_column;
     SetValue(value);
-    if (!m_parts.row.Begin())
-        return Cancel();
+    if (!m_parts.row.Begin()) {
+        Cancel();
+        return false;
+    }
     if (dropDown)
         dropDown->TellChosen(column);
     else
         m_parts.Tell([&](GridEvents& events) { events.ComboSelect(column); });
-    Close();
+    return IsOpenIn(column);
 }
 
 QWidget* CellEditor::createEditor(QWidget*, const QStyleOptionViewItem&, const QModelIndex&) const {
@@ -399,6 +378,9 @@ bool CellEditor::eventFilter(QObject*, QEvent* event) {
         return false;
     switch (event->type()) {
         case QEvent::FocusOut:
+            // It would look as if the user had chosen it. An open list is part of the cell.
+            if (static_cast<QFocusEvent*>(event)->reason() != Qt::PopupFocusReason)
+                m_box->Ending().Hide();
             m_selection = {m_box->SelStart(), m_box->SelLength()};
             return false;
         case QEvent::MouseButtonDblClick:
@@ -412,9 +394,7 @@ bool CellEditor::eventFilter(QObject*, QEvent* event) {
             return false;
         case QEvent::KeyPress: {
             auto& key = *static_cast<QKeyEvent*>(event);
-            m_isDeleting = key.key() == Qt::Key_Backspace || key.key() == Qt::Key_Delete;
-            if (key.key() == Qt::Key_End || key.key() == Qt::Key_Right)
-                TakeProposal();
+            m_box->Ending().Press(key);
             return m_parts.keys.Press(key) || !m_box || Refuses(*m_column, key);
         }
         default:

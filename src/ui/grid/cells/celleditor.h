@@ -54,7 +54,7 @@ public:
     // These are called by the host and call none of its event handlers.
     QString Text() const { return m_box ? m_box->Text() : m_text; }
     /// Returns the text without the ending that the list proposes and the user has not taken yet.
-    QString OwnText() const;
+    QString OwnText() const { return m_box ? m_box->Ending().OwnText() : m_text; }
     void SetText(const QString& text);
     QVariant Value() const;
     void SetValue(const QVariant& value);
@@ -78,16 +78,17 @@ private:
     void Start(GridColumn& column, const QString& text);
     void PlaceBox() const;
     void Typed();
-    void Complete(const QString& typed);
-    void TakeProposal();
     void Choose(const QVariant& value, GridDropDown* dropDown);
+    /// Gives the cell an entry of its list. Returns false when that has closed the cell.
+    bool Take(const QVariant& value, GridDropDown* dropDown);
     /// Returns the value in the row.
     QVariant Stored() const;
     /// Returns the value for the typed text.
     Values::TypedValue Read() const;
     /// Shows the problem below the cell and returns false.
     bool Refuse(const QString& problem);
-    bool IsShownAnswer(const QStringList& fitting) const;
+    /// Returns the text in the cell when the user sees no list with it, or else an empty one.
+    QString TextWithoutList() const;
     bool RefuseUnlisted();
     /// Takes the entry of the list that the typed text stands for. Returns false when there are
     /// several, which leaves the list open, or when the text must be in the list and is not.
@@ -104,10 +105,6 @@ private:
     QString m_openedText;
     std::optional<QVariant> m_exact;  ///< The value that was set, until the user changes the text.
     std::pair<int, int> m_selection;  ///< Start and length, while another widget has the focus.
-    /// Where the ending begins that the list proposes, or -1. When the text was refused, it stays
-    /// until the user types on, so that a second try is refused too.
-    int m_proposedFrom = -1;
     bool m_beganRow = false;
     bool m_isAsking = false;
-    bool m_isDeleting = false;  ///< The last key was Backspace or Delete.
 };

@@ -4,7 +4,6 @@
 #include "ui/grid/celltext.h"
 #include "ui/grid/griddropdown.h"
 #include "ui/grid/gridparts.h"
-#include "util/text/listedtexts.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -12,6 +11,7 @@
 #include <QWindow>
 
 #include <algorithm>
+#include <utility>
 
 QRect PlaceAtCell(const QRect& cell, QSize wanted) {
     const QScreen* screen = QGuiApplication::screenAt(cell.center());
@@ -56,13 +56,19 @@ void CellList::Read(GridColumn& column, const QString& text, bool beginning) {
     m_parts.Tell([&](GridEvents& events) { events.ListWanted(column, text, beginning); });
 }
 
+void CellList::Begin() {
+    m_marked.reset();
+    m_isTyped = m_goesOn = false;
+}
+
 void CellList::Open(GridColumn& column, const QString& typed) {
     if (!Exists(column) || !m_parts.cell.Open(column) || IsOpen())
         return;
-    Read(column, typed, true);
+    const QString text = m_parts.cell.OwnText();
+    if (!m_marked)
+        Read(column, m_isTyped ? text : typed, true);
     if (!m_parts.cell.IsOpenIn(column))
         return;
-    m_isMoved = false;
     m_dropDown = column.DropDown();
     // The old list may still be handling the click that opens the new one.
     m_parts.KeepForHandlers(std::move(m_items));
@@ -76,15 +82,18 @@ void CellList::Open(GridColumn& column, const QString& typed) {
     // `CloseByClick` does it, but not for the cell's button, which would open the list again.
     window.setAttribute(Qt::WA_NoMouseReplay);
     window.setGeometry(PlaceAtCell(m_parts.grid.CellOnScreen(column), popup.WantedSize()));
-    const QString text = m_parts.cell.OwnText();
-    m_isMarked = popup.Find(text, false);
-    if (!m_isMarked) {
+    const bool isListed = popup.Find(text, false);
+    m_goesOn = isListed && (m_marked || !m_isTyped);
+    if (!isListed) {
         popup.Find(text, !text.isEmpty());
         popup.Unmark();
     }
     window.show();
-    if (m_dropDown)
-        m_dropDown->TellShown();
+    if (!m_dropDown)
+        return;
+    m_dropDown->TellShown();
+    if (m_marked && m_marked->rows == m_dropDown->DataSource())
+        m_dropDown->List().SetBookmark(m_marked->bookmark);
 }
 
 void CellList::Close() {
@@ -93,30 +102,36 @@ void CellList::Close() {
 }
 
 void CellList::Follow(GridColumn& column, const QString& typed) {
-    m_isMoved = false;
+    m_marked.reset();
+    m_isTyped = true;
+    m_goesOn = false;
     if (!IsOpen() && column.OpenWhileTyping())
         Open(column, typed);
     if (!IsOpen())
         return;
-    m_isMarked = IsAnswer(column, Fitting(column, typed, true));
-    if (!Popup()->Find(typed, false))
-        Popup()->Find(typed, true);
-    if (!m_isMarked)
+    const ListedAnswer answer = AnswerFor(column, typed, true);
+    if (!Popup()->Find(typed, false) && !Popup()->Find(typed, true) && !answer.text.isEmpty())
+        Popup()->Find(answer.text, false);
+    if (answer.kind != ListedAnswer::One)
         Popup()->Unmark();
 }
 
-QStringList CellList::Fitting(GridColumn& column, const QString& typed, bool beginning) {
+QStringList CellList::Texts(GridColumn& column, const QString& typed, bool beginning) {
     if (!Exists(column))
         return {};
     Read(column, typed, beginning);
-    return TextsFor(typed,
-                    column.DropDown() ? column.DropDown()->TextsBeginning(typed)
-                                      : column.Items().TextsBeginning(typed),
-                    beginning);
+    return column.DropDown() ? column.DropDown()->TextsBeginning(typed)
+                             : column.Items().TextsBeginning(typed);
 }
 
-bool CellList::IsAnswer(const GridColumn& column, const QStringList& fitting) {
-    return column.IsJoined() ? fitting.size() == 1 : AreOneText(fitting);
+QStringList CellList::Fitting(GridColumn& column, const QString& typed) {
+    return TextsFor(typed, Texts(column, typed, true), {true, column.IsJoined()});
+}
+
+ListedAnswer CellList::AnswerFor(GridColumn& column, const QString& typed, bool beginning,
+                                 const QString& proposed) {
+    return ::AnswerFor(typed, Texts(column, typed.trimmed(), beginning),
+                       {beginning, column.IsJoined()}, proposed);
 }
 
 std::optional<QVariant> CellList::ValueOf(const GridColumn& column, const QString& text) const {
@@ -133,6 +148,9 @@ bool CellList::Press(const QKeyEvent& event) {
     const int page = 7;
     switch (event.key()) {
         case Qt::Key_Escape:
+            BringBackTyped();
+            Close();
+            break;
         case Qt::Key_F4:
             Close();
             break;
@@ -143,7 +161,9 @@ bool CellList::Press(const QKeyEvent& event) {
                 MoveBy(-1);
             break;
         case Qt::Key_Down:
-            MoveBy(1);
+            // Alt+Down opens the list, which is open already.
+            if (!(event.modifiers() & Qt::AltModifier))
+                MoveBy(1);
             break;
         case Qt::Key_PageUp:
             MoveBy(-page);
@@ -151,14 +171,12 @@ bool CellList::Press(const QKeyEvent& event) {
         case Qt::Key_PageDown:
             MoveBy(page);
             break;
-        case Qt::Key_Tab:
-        case Qt::Key_Backtab:
-            // Takes the chosen line if the user moved to it, and goes on to the next cell.
-            return m_isMoved && Choose() && m_parts.cell.IsOpen();
         case Qt::Key_Return:
         case Qt::Key_Enter:
-            // Otherwise the typed text decides when the cell closes, not the line that it led to.
-            return m_isMoved && Choose();
+            if (!m_marked)
+                return false;
+            m_parts.cell.Close();
+            break;
         default:
             return false;
     }
@@ -166,18 +184,56 @@ bool CellList::Press(const QKeyEvent& event) {
 }
 
 void CellList::MoveBy(int lines) {
+    CellPopup& popup = *Popup();
+    // A typed text that fits no line is a new value or a mistake, and never the first line.
+    if (m_isTyped && !m_marked && !popup.HasChoice())
+        return;
+    CellBox* box = m_parts.cell.Box();
+    if (!m_marked && box)
+        m_before = {m_parts.cell.OwnText(), box->SelStart(), box->SelLength()};
     // The first step down marks the line that the typed text led to.
-    const bool marksFound = !m_isMarked && lines > 0;
-    m_isMoved = m_isMarked = true;
-    Popup()->MoveBy(marksFound ? lines - 1 : lines);
+    popup.MoveBy(m_goesOn || lines < 0 ? lines : lines - 1);
+    if (!popup.HasChoice())
+        return;
+    m_goesOn = true;
+    const QVariant value = popup.Value();
+    m_parts.cell.SetValue(value);
+    if (box)
+        box->Select(0, int(box->Text().size()));
+    m_marked = {value, m_dropDown ? m_dropDown->DataSource() : nullptr,
+                m_dropDown ? m_dropDown->Bookmark() : QVariant()};
 }
 
-bool CellList::Choose() {
+void CellList::BringBackTyped() {
+    CellBox* box = m_parts.cell.Box();
+    if (!m_marked || !box)
+        return;
+    m_parts.cell.SetText(m_before.text);
+    const int start = std::min(m_before.selStart, int(m_before.text.size()));
+    box->Select(start, std::min(m_before.selLength, int(m_before.text.size()) - start));
+}
+
+std::optional<CellList::Line> CellList::TakeMarked() {
+    const std::optional<Marked> marked = std::exchange(m_marked, {});
+    if (!marked)
+        return {};
     Close();
-    const bool hasChoice = Popup()->HasChoice();
-    if (hasChoice)
+    if (!marked->rows)
+        return Line{marked->value};
+    if (!m_dropDown || m_dropDown->DataSource() != marked->rows) {
+        // The list was read again, as for another sort, so the text has to tell the record.
+        m_parts.cell.SetText(m_parts.cell.Text());
+        return {};
+    }
+    m_dropDown->List().SetBookmark(marked->bookmark);
+    return Line{marked->value, m_dropDown};
+}
+
+void CellList::Choose() {
+    Close();
+    m_marked.reset();
+    if (Popup()->HasChoice())
         Q_EMIT Chosen(Popup()->Value(), m_dropDown);
-    return hasChoice;
 }
 
 bool CellList::eventFilter(QObject*, QEvent* event) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/grid/cellpopup.h"
+#include "util/text/listedtexts.h"
 
 #include <QObject>
 #include <QPointer>
@@ -12,6 +13,7 @@ class GridColumn;
 class GridDropDown;
 class QKeyEvent;
 class QMouseEvent;
+class Recordset;
 struct GridParts;
 
 /// The list under an open cell. It shows the column's items, or the `GridDropDown` that is attached
@@ -32,16 +34,29 @@ public:
     /// Returns true when the open list has handled the key.
     bool Press(const QKeyEvent& event);
 
+    /// Call it when a cell is opened.
+    void Begin();
     /// Updates the list after the user has typed into the open cell.
     void Follow(GridColumn& column, const QString& typed);
-    /// Returns the texts of the list that equal `typed`. With `beginning`, when there is none,
-    /// returns those that begin with it.
-    QStringList Fitting(GridColumn& column, const QString& typed, bool beginning);
-    /// Returns whether the user needs to choose no more. Equal values are one answer, but records
-    /// of the same name are several.
-    static bool IsAnswer(const GridColumn& column, const QStringList& fitting);
+    /// Returns the texts of the list that equal `typed`, or else those that begin with it.
+    QStringList Fitting(GridColumn& column, const QString& typed);
+    /// Returns which entry a typed text stands for. For `proposed` see the function of this name in
+    /// `listedtexts.h`.
+    ListedAnswer AnswerFor(GridColumn& column, const QString& typed, bool beginning,
+                           const QString& proposed = {});
     /// Returns the value of the entry with this text, ignoring letter case.
     std::optional<QVariant> ValueOf(const GridColumn& column, const QString& text) const;
+
+    /// An entry that the user has chosen.
+    struct Line {
+        QVariant value;
+        GridDropDown* dropDown = nullptr;  ///< Null for one of the column's own items.
+    };
+    /// Returns the line that the arrow keys have marked, and whose text stands in the cell. It is
+    /// then the current row of its list and no longer marked.
+    std::optional<Line> TakeMarked();
+    /// Call it when the cell gets another text.
+    void Unmark() { m_marked.reset(); }
 
     bool eventFilter(QObject* watched, QEvent* event) override;
 
@@ -50,17 +65,35 @@ Q_SIGNALS:
     void Chosen(const QVariant& value, GridDropDown* dropDown);
 
 private:
+    /// A marked line, which may be the second of two with the same text.
+    struct Marked {
+        QVariant value;
+        std::shared_ptr<Recordset> rows;  ///< Null for one of the column's own items.
+        QVariant bookmark;
+    };
+    /// The text in the cell before a line was marked.
+    struct Before {
+        QString text;
+        int selStart = 0;
+        int selLength = 0;
+    };
+
     CellPopup* Popup() const;
     bool CloseByClick(const QMouseEvent& click);
     void MoveBy(int lines);
-    /// Takes the chosen line. Returns false when there is none.
-    bool Choose();
+    void BringBackTyped();
+    /// Takes the clicked line.
+    void Choose();
+    QStringList Texts(GridColumn& column, const QString& typed, bool beginning);
 
     GridParts& m_parts;
     std::shared_ptr<CellPopup> m_items;
     QPointer<GridDropDown> m_dropDown;
     /// The column for which the list was last loaded. Many columns may share one drop-down.
     const GridColumn* m_readFor = nullptr;
-    bool m_isMoved = false;   ///< The user chose a line with the arrow keys.
-    bool m_isMarked = false;  ///< A line is shown as chosen.
+    std::optional<Marked> m_marked;
+    Before m_before;
+    bool m_isTyped = false;  ///< The user has typed since the cell was opened.
+    /// The next step of the arrow keys goes on from the current line, and doesn't mark it.
+    bool m_goesOn = false;
 };
