@@ -256,8 +256,11 @@ void MyBox::Leave() {
     const QWidget* next = QApplication::focusWidget();
     while (next && !qobject_cast<const MyBox*>(next))
         next = next->parentWidget();
-    if (next && next != this && d->editable && d->editor->Value() != d->lastChecked)
-        std::ignore = CheckValue();
+    if (next == this)
+        return;
+    const bool isUnchecked = next && d->editable && d->editor->Value() != d->lastChecked;
+    if (!isUnchecked || CheckValue())
+        d->editor->Left();
 }
 
 bool MyBox::eventFilter(QObject* watched, QEvent* event) {
@@ -281,7 +284,8 @@ bool MyBox::eventFilter(QObject* watched, QEvent* event) {
         RunLater(this, [this] { Leave(); });
     else if (isEditor) {
         Enter();
-        d->selectsOnRelease = focus.reason() == Qt::MouseFocusReason && HoldsDefault();
+        d->selectsOnRelease =
+            focus.reason() == Qt::MouseFocusReason && (HoldsDefault() || d->HasList());
     }
     return false;
 }

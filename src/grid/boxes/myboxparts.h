@@ -13,6 +13,9 @@ struct MyBox::Private {
     /// Null until a description is shown.
     QLabel* txtDescription = nullptr;
 
+    /// Returns whether another text of a list would replace the present one.
+    bool HasList() const { return editable && !field.lookup.IsEmpty() && !field.lookup.multiple; }
+
     bool editable = false;
     QVariant initValue;
     /// What the editor gave right after loading. It may lack detail that `initValue` has.

@@ -195,6 +195,19 @@ TEST_F(Card, ATypedTownIsTheOneInTheListOfTowns) {
     EXPECT_TRUE(Box("City").CheckValue());
 }
 
+// Else "ОсташковСТАРИЦА" is stored, and joins the list of towns.
+TEST_F(Card, ATownTypedAfterAClickReplacesTheOldOne) {
+    for (const QString& list : {u"1"_s, u"0"_s}) {
+        Set(u"tblCards.City.DropDownList"_s, list);
+        OpenCard();
+        Box("City").Load(u"Рига"_s);
+        Editor("Name").setFocus();
+        user.Click(Editor("City"));
+        user.Type(u"Старица\t"_s);
+        EXPECT_EQ(Box("City").Value(), u"Старица"_s);
+    }
+}
+
 TEST_F(Card, AListOnlyDropDownJudgesTheWholeTextWhenItIsLeft) {
     Set(u"tblCards.City.DropDownList"_s, u"1"_s);
     OpenCard();
