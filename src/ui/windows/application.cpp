@@ -105,7 +105,7 @@ bool Application::notify(QObject* receiver, QEvent* event) {
     try {
         if (!IsInput(event->type()))
             return QApplication::notify(receiver, event);
-        if (HeldInput::IsDropped(receiver, *event) || Gesture::BeganElsewhere(receiver, *event))
+        if (Gesture::BeganElsewhere(receiver, *event) || HeldInput::IsDropped(receiver, *event))
             return true;
         if (event->type() == QEvent::KeyPress && receiver->isWidgetType() &&
             IsTakenOnTheWay(*static_cast<QWidget*>(receiver), *static_cast<QKeyEvent*>(event)))
