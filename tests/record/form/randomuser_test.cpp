@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QThread>
 
 #include <map>
 #include <random>
@@ -99,6 +100,10 @@ struct RandomUser : Records, testing::WithParamInterface<unsigned> {
     GridControl& Rows() const {
         return Grids().last()->isAncestorOf(qApp->focusWidget()) ? *Grids().last()
                                                                  : grid.MainGrid();
+    }
+    /// Null when another one has the keyboard, such as the filters.
+    GridControl* RowsOfList() const {
+        return Rows().isAncestorOf(qApp->focusWidget()) ? &Rows() : nullptr;
     }
     static QString RowOf(const GridControl& rows) {
         const bool isNew = rows.GetAddState() != GridControl::NotAdding;
@@ -242,8 +247,13 @@ struct RandomUser : Records, testing::WithParamInterface<unsigned> {
 
     // What he does.
 
+    /// Returns whether the program is still busy with the last step.
+    static bool IsBusy() {
+        return QThread::currentThread()->loopLevel() > 1 && !QApplication::activeModalWidget();
+    }
+
     void Step() {
-        if (HasFailure())
+        if (HasFailure() || IsBusy())
             return;
         if (!steps.isEmpty())
             Judge();
@@ -267,6 +277,8 @@ struct RandomUser : Records, testing::WithParamInterface<unsigned> {
     }
     /// Closes whatever is open.
     void GiveUp() {
+        if (IsBusy())
+            return;
         if (!HasFailure()) {
             Judge();
             Look();
@@ -276,6 +288,8 @@ struct RandomUser : Records, testing::WithParamInterface<unsigned> {
         gaveUp = true;
         if (auto* question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()))
             user.Click(*question->button(QMessageBox::No));
+        else if (Card() && QApplication::activeModalWidget() == Card())
+            user.Click(*Card()->findChild<QPushButton*>(u"cmdCancel"_s));
         else
             user.Press(Qt::Key_Escape);
     }
@@ -326,7 +340,7 @@ struct RandomUser : Records, testing::WithParamInterface<unsigned> {
             };
             if (Pick(4) == 0 || list->DataSource()->RecordCount() == 0)
                 return ClickBeside();
-            clicked = {&Rows(), textAt(list->DataField()), textAt(u"ID"_s)};
+            clicked = {RowsOfList(), textAt(list->DataField()), textAt(u"ID"_s)};
             return ClickSomehow(CellOf(list->List(), line, list->DataField()), clicked.text);
         }
         auto* list = popup.findChild<QAbstractItemView*>();
@@ -335,7 +349,7 @@ struct RandomUser : Records, testing::WithParamInterface<unsigned> {
         if (!list || list->model()->rowCount() == 0 || Pick(4) == 0)
             return ClickBeside();
         const QModelIndex line = list->model()->index(Pick(list->model()->rowCount()), 0);
-        clicked = {&Rows(), line.data().toString(), {}};
+        clicked = {RowsOfList(), line.data().toString(), {}};
         ClickSomehow({*list->viewport(), list->visualRect(line).center()}, clicked.text);
     }
     void ClickBeside() {
@@ -428,6 +442,7 @@ unsigned Games() {
 TEST_P(RandomUser, FindsInTheFileWhatHeReadAndNothingElse) {
     std::vector<std::function<void()>> game(60, [this] { Step(); });
     game.insert(game.end(), 12, [this] { GiveUp(); });
+    game.emplace_back([this] { EXPECT_FALSE(Card()) << Steps(); });
     RunProgram(game);
     Judge();
 }
