@@ -231,6 +231,7 @@ void CellEditor::Cancel() {
 
 void CellEditor::End(bool unchanged) {
     m_column = nullptr;
+    m_list.Unmark();
     m_list.Close();
     RemoveBox();
     const bool beganRow = std::exchange(m_beganRow, false);
