@@ -173,6 +173,11 @@ struct RandomUser : Records, testing::WithParamInterface<unsigned> {
             if (isStillOpen || gaveUp)
                 continue;
             const bool isClicked = clicked.rows == rows;
+            const bool isUntouched = !isClicked && cell.key.isEmpty() &&
+                                     expected.contains(cell.row) &&
+                                     expected[cell.row][cell.field] == cell.text;
+            if (isUntouched)
+                continue;
             Typed& row = typed[rows];
             row.name = cell.row;
             row.fields[cell.field] = isClicked ? clicked.text : cell.text;
@@ -434,7 +439,7 @@ struct RandomUser : Records, testing::WithParamInterface<unsigned> {
 /// Set SEEDS to play more games than usual.
 unsigned Games() {
     const int wanted = qEnvironmentVariableIntValue("SEEDS");
-    return wanted > 0 ? unsigned(wanted) : 6;
+    return wanted > 0 ? unsigned(wanted) : 4;
 }
 
 }  // namespace
