@@ -1,5 +1,9 @@
 #ifdef QT_WIDGETS_LIB
 #include "ui/windows/application.h"
+#include "ui/windows/gesture.h"
+
+#include <QKeyEvent>
+#include <QWindow>
 #elif defined(QT_GUI_LIB)
 #include <QGuiApplication>
 #endif
@@ -20,6 +24,17 @@ class FreshSettings : public testing::EmptyTestEventListener {
                       QStringLiteral("/Orlanda/settings.json"));
     }
 };
+
+#ifdef QT_WIDGETS_LIB
+/// Keeps an Enter at the end of a test from being the first half of a double one in the next test.
+class FreshGesture : public testing::EmptyTestEventListener {
+    void OnTestStart(const testing::TestInfo&) override {
+        QWindow window;
+        const QKeyEvent anotherKey(QEvent::KeyPress, Qt::Key_Shift, Qt::ShiftModifier);
+        Gesture::BeganElsewhere(&window, anotherKey);
+    }
+};
+#endif
 
 /// Keeps tests that open a document from starting a real program, which would never end.
 void HideDesktop(const QTemporaryDir& folder) {
@@ -49,7 +64,11 @@ int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QGuiApplication application(argc, argv);
 #endif
-    testing::UnitTest::GetInstance()->listeners().Append(new FreshSettings);
+    testing::TestEventListeners& listeners = testing::UnitTest::GetInstance()->listeners();
+    listeners.Append(new FreshSettings);
+#ifdef QT_WIDGETS_LIB
+    listeners.Append(new FreshGesture);
+#endif
     const int result = RUN_ALL_TESTS();
 #ifdef QT_WIDGETS_LIB
     // Closed windows are destroyed when the event loop is idle, and the tests run none.

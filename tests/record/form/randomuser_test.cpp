@@ -3,6 +3,7 @@
 #include "grid/table/frmtable.h"
 #include "grid/table/subtables/subtablespane.h"
 #include "record/form/frmdetails.h"
+#include "seeds.h"
 #include "ui/controls/value.h"
 #include "ui/grid/griddropdown.h"
 #include "util/text/listedtexts.h"
@@ -436,12 +437,6 @@ struct RandomUser : Records, testing::WithParamInterface<unsigned> {
     QStringList steps;
 };
 
-/// Set SEEDS to play more games than usual.
-unsigned Games() {
-    const int wanted = qEnvironmentVariableIntValue("SEEDS");
-    return wanted > 0 ? unsigned(wanted) : 4;
-}
-
 }  // namespace
 
 TEST_P(RandomUser, FindsInTheFileWhatHeReadAndNothingElse) {
@@ -452,4 +447,4 @@ TEST_P(RandomUser, FindsInTheFileWhatHeReadAndNothingElse) {
     Judge();
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomUser, testing::Range(1u, 1 + Games()));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomUser, Seeds(4));
