@@ -27,15 +27,25 @@ bool ProgramPatience::IsOver(std::chrono::milliseconds running) {
     }
     if (running < unnoticed)
         return false;
-    if (!m_before) {
-        const QString text = u"Запрос выполняется долго. Чтобы остановить его, нажмите Esc"_s;
-        m_before = {ReplaceStatus(text), ReplaceSplashStep(text)};
-    }
+    Tell(u"Запрос выполняется долго. Чтобы остановить его, нажмите Esc"_s);
     if (!BusyInput::Look() && !IsAskedToEnd())
         return false;
     m_wasStopped = true;
     RunLater(&m_laterContext, [this] { m_wasStopped = false; });
     return true;
+}
+
+bool ProgramPatience::IsLost(std::chrono::milliseconds running) {
+    if (running >= unnoticed) {
+        Tell(u"Сервер ещё не ответил, сохранены ли изменения. Подождите"_s);
+        BusyInput::Look();
+    }
+    return Patience::IsLost(running);
+}
+
+void ProgramPatience::Tell(const QString& text) {
+    if (!m_before)
+        m_before = {ReplaceStatus(text), ReplaceSplashStep(text)};
 }
 
 void ProgramPatience::StatementEnded() {

@@ -12,9 +12,12 @@
 class ProgramPatience : public Patience {
 public:
     bool IsOver(std::chrono::milliseconds running) override;
+    bool IsLost(std::chrono::milliseconds running) override;
     void StatementEnded() override;
 
 private:
+    void Tell(const QString& text);
+
     /// What the status line and the splash window said before they told of the statement.
     std::optional<QStringList> m_before;
     /// Until the running handler has returned. What else takes long in it belongs to the same work.

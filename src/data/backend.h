@@ -35,6 +35,9 @@ public:
     enum class Level { Outermost, Nested };
     virtual void Begin(Level level) = 0;
     virtual void Commit(Level level) = 0;
+    /// Returns whether the transaction of an `UnansweredCommit` was stored after all. Throws
+    /// `UnansweredCommit` while that can't be found out.
+    virtual bool WasStored(qint64 /*commit*/) { return false; }
     /// Succeeds even when the transaction was lost.
     virtual void Rollback(Level level) = 0;
     /// Returns whether the engine has rolled back the open transaction by itself, after a failure.

@@ -7,6 +7,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto betweenQuestions = 50ms;
+constexpr auto longestSilence = 30s;
 
 class EndlessPatience final : public Patience {
     bool IsOver(std::chrono::milliseconds) override { return false; }
@@ -20,7 +21,11 @@ Patience& Patience::Default() {
     return patience;
 }
 
-bool StatementTime::IsOver() {
+bool Patience::IsLost(std::chrono::milliseconds running) {
+    return running >= longestSilence;
+}
+
+bool StatementTime::Ask(bool (Patience::*question)(std::chrono::milliseconds)) {
     if (!m_started.isValid()) {
         m_started.start();
         m_nextQuestion = betweenQuestions;
@@ -30,7 +35,7 @@ bool StatementTime::IsOver() {
     if (running < m_nextQuestion)
         return false;
     const QScopedValueRollback asking(s_isAsking, true);
-    const bool isOver = Patience::Installed().IsOver(running);
+    const bool isOver = (Patience::Installed().*question)(running);
     m_nextQuestion = std::chrono::milliseconds(m_started.elapsed()) + betweenQuestions;
     return isOver;
 }

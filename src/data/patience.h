@@ -14,6 +14,9 @@ public:
     /// Called several times a second while a statement runs, with the time since it began. Returns
     /// true to stop it. No connection can be used meanwhile.
     virtual bool IsOver(std::chrono::milliseconds running) = 0;
+    /// Called instead while a server does what can't be stopped, such as a commit. Returns true
+    /// when the connection is to count as broken, which the default does after half a minute.
+    virtual bool IsLost(std::chrono::milliseconds running);
     /// Called when such a statement has ended.
     virtual void StatementEnded() = 0;
 };
@@ -22,7 +25,9 @@ public:
 class StatementTime {
 public:
     /// Returns whether the statement must stop.
-    bool IsOver();
+    bool IsOver() { return Ask(&Patience::IsOver); }
+    /// For a statement that can't be stopped: returns whether to wait no longer for the answer.
+    bool IsLost() { return Ask(&Patience::IsLost); }
     void End() {
         if (m_started.isValid())
             Finish();
@@ -33,6 +38,7 @@ public:
     static bool IsAsking() { return s_isAsking; }
 
 private:
+    bool Ask(bool (Patience::*question)(std::chrono::milliseconds));
     void Finish();
 
     QElapsedTimer m_started;

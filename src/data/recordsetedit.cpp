@@ -1,6 +1,8 @@
+#include "data/backend.h"
 #include "data/connection.h"
 #include "data/dberror.h"
 #include "data/recordsetprivate.h"
+#include "data/unansweredcommit.h"
 #include "util/values/value.h"
 
 #include <QScopeGuard>
@@ -117,6 +119,8 @@ bool Recordset::Private::Settle() {
 void Recordset::Private::Save() {
     if (!IsOpen())
         throw DbError(DbError::Kind::Other, u"База данных закрыта, запись не сохранена."_s);
+    if (pending.unanswered && CompleteUnansweredSave())
+        return;
     const std::shared_ptr<RowStore> store = rows;
     const bool isNew = pending.mode == NewRow;
     ForgetUnchanged();
@@ -142,11 +146,50 @@ void Recordset::Private::Save() {
             if (guard)
                 guard->RowWritten();
         };
-        if (isNew)
-            row = store->Add(changes, {before, after});
-        else
-            store->Save(row, read, changes, {before, after});
+        try {
+            if (isNew)
+                row = store->Add(changes, {before, after});
+            else
+                store->Save(row, read, changes, {before, after});
+        } catch (const UnansweredCommit& error) {
+            // Without a written row, the question is about an earlier transaction.
+            if (pending.written && error.Commit() != 0)
+                pending.unanswered = {error.Commit(), *pending.written, changes};
+            throw;
+        }
     }
+    ShowSaved(isNew, row);
+}
+
+bool Recordset::Private::CompleteUnansweredSave() {
+    const UnansweredSave save = *pending.unanswered;
+    if (!origin.connection->GetBackend().WasStored(save.commit)) {
+        pending.unanswered.reset();
+        return false;
+    }
+    const bool isNew = pending.mode == NewRow;
+    RowChanges later = pending.changes;
+    std::erase_if(later, [&](const auto& change) {
+        const auto saved = save.changes.find(change.first);
+        // A running number that was proposed since then is not meant for this row.
+        return pending.automatic.contains(change.first) ||
+               (saved != save.changes.end() && IsSame(saved->second, change.second));
+    });
+    const quint32 row = isNew ? rows->TakeAdded(save.written) : order.Row(place);
+    const quint64 stayed = stay;
+    ShowSaved(isNew, row);
+    // A handler may have gone elsewhere.
+    if (later.empty() || stay != stayed + 1 || pending.mode != NoEdit)
+        return true;
+    pending.mode = EditInProgress;
+    pending.read = save.written;
+    pending.changes = std::move(later);
+    Save();
+    return true;
+}
+
+void Recordset::Private::ShowSaved(bool isNew, quint32 row) {
+    const std::shared_ptr<RowStore> store = rows;
     if (isNew) {
         order.Append(row);
         place = order.PlaceOf(row).value();

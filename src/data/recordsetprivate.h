@@ -26,6 +26,13 @@ struct Recordset::Private final : RowViewer {
         std::weak_ptr<const void> session;  ///< expires when the connection is closed
     };
 
+    /// A save that may have succeeded, since nobody knows what became of its commit.
+    struct UnansweredSave {
+        qint64 commit = 0;
+        PackedRow written;
+        RowChanges changes;
+    };
+
     /// A row that is not saved yet.
     struct Pending {
         Edit mode = NoEdit;
@@ -34,6 +41,7 @@ struct Recordset::Private final : RowViewer {
         std::set<int> automatic;           ///< see `Field::MarkAutomatic`
         RowChanges shown;                  ///< values of `Field::Show`, which are never saved
         std::optional<PackedRow> written;  ///< the new values while the save can still fail
+        std::optional<UnansweredSave> unanswered;
     };
 
     explicit Private(Recordset* recordset) : q(recordset) {}
@@ -65,6 +73,11 @@ struct Recordset::Private final : RowViewer {
     /// caller must not go on, also when the recordset is closed.
     bool Settle();
     void Save();
+    /// Completes the save whose commit got no answer, and saves what was typed since then. Returns
+    /// false when that save has failed. Throws while nobody knows.
+    bool CompleteUnansweredSave();
+    /// Shows the saved row everywhere.
+    void ShowSaved(bool isNew, quint32 row);
     void ForgetUnchanged();
     /// Returns false when the row is gone. Emits no signal.
     bool ReadAnew();

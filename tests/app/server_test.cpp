@@ -1,4 +1,5 @@
 #include "app/builtinwindows.h"
+#include "app/programpatience.h"
 #include "app/tabs.h"
 #include "db/serverpractice.h"
 #include "db/settings/trigger.h"
@@ -6,6 +7,9 @@
 #include "grid/table/commands/gridcommands.h"
 #include "grid/table/mygrid.h"
 #include "grid/table/subtables/subtablespane.h"
+#include "postgres/faultyline.h"
+#include "postgres/postgrestexts.h"
+#include "record/form/frmdetails.h"
 #include "shell.h"
 #include "sql/filters/filterrows.h"
 #include "ui/grid/gridcontrol.h"
@@ -14,6 +18,9 @@
 #include "util/values/value.h"
 
 #include <QPushButton>
+
+#include <map>
+#include <random>
 
 using namespace Qt::StringLiterals;
 
@@ -73,6 +80,126 @@ struct WorkOnServer : Shell, ServerPractice {
     }
 
     TickingHost ticking;
+};
+
+/// A day on a line that fails at one commit of every action, in front of a user who presses Esc at
+/// what takes long, and OK or F5 after each error.
+struct RandomDay : WorkOnServer {
+    struct Impatience : ProgramPatience {
+        Impatience() { Install(this); }
+        bool IsLost(std::chrono::milliseconds running) override {
+            if (running > std::chrono::milliseconds(100))
+                User::Types(MainWindow(), Qt::Key_Escape);
+            ProgramPatience::IsLost(running + std::chrono::seconds(2));
+            return running > std::chrono::milliseconds(500);
+        }
+    };
+
+    RandomDay() {
+        Table().CloseGrid();
+        db.Con().OpenServer(
+            database.ConnectionString().replace(PostgresDatabase::Server(), line.Server()),
+            PostgresDatabase::Password(), PostgresTexts());
+        Table().OpenGrid();
+        for (const QString& name : {u"Иванов"_s, u"Петров"_s, u"Сидоров"_s})
+            expected[name] = 1;
+    }
+
+    int Random(int below) { return int(random() % unsigned(below)); }
+    bool HasFailed() {
+        return !std::exchange(told.boxes, {}).isEmpty() + !std::exchange(told.errors, {}).isEmpty();
+    }
+    QString NewName() { return u"Пациент %1"_s.arg(++names); }
+    QString GoToSomebody() {
+        const QString name = std::next(expected.begin(), Random(int(expected.size())))->first;
+        user.Press(Qt::Key_F5);
+        EXPECT_TRUE(
+            Table().GoToRecord(Ask(u"SELECT MIN(ID) FROM tblMain WHERE Name = '%1'"_s.arg(name))));
+        return name;
+    }
+    void Rename(const QString& from, const QString& to) {
+        if (--expected[from] == 0)
+            expected.erase(from);
+        expected[to] = 1;
+    }
+
+    void SaveRow() {
+        for (int tries = 0; tries < 5 && Table().HasPendingEdit(); ++tries) {
+            if (Random(2) == 0)
+                user.Press(Qt::Key_F5);
+            else
+                std::ignore = Table().CommitPending();
+            line.SetUnplugged(false);
+        }
+        EXPECT_FALSE(Table().HasPendingEdit());
+    }
+    void SaveCard(frmDetails::Mode mode, const QString& name) {
+        const QPointer form = new frmDetails({Table(), Rows()}, mode);
+        form->Open();
+        QCoreApplication::processEvents();
+        user.Click(*form->findChild<MyBox*>(u"mbxName"_s)->MainControl());
+        user.Press(Qt::Key_A, Qt::ControlModifier);
+        user.Type(name);
+        for (int tries = 0; tries < 5 && form && form->IsLoaded(); ++tries) {
+            user.Click(*form->findChild<QWidget*>(u"cmdOK"_s));
+            line.SetUnplugged(false);
+        }
+        EXPECT_FALSE(form && form->IsLoaded());
+        delete form;
+    }
+    /// Repeats a command until it works, or until the program says that it has worked before.
+    void Repeat(const QString& command) {
+        for (int tries = 0; tries < 5; ++tries) {
+            RunToolbarButton(Table(), command);
+            line.SetUnplugged(false);
+            const QString said = (told.boxes + told.errors).join(u' ');
+            if (!HasFailed() || said.contains(u"предыдущие изменения сохранены"))
+                return;
+        }
+    }
+
+    void DoSomething() {
+        const int action = Random(6);
+        const QString name = NewName();
+        const QString known = action % 2 == 1 || action == 4 ? GoToSomebody() : QString();
+        SCOPED_TRACE(u"%1: %2 %3"_s.arg(action).arg(known, name).toStdString());
+        line.SetUnplugged(Random(4) == 0);
+        line.FailNext(FaultyLine::Fault(1 + Random(5)));
+        switch (action) {
+            case 0:
+                TypeInto(Rows(), Table().RecordCount(), u"Name"_s, name);
+                SaveRow();
+                ++expected[name];
+                break;
+            case 1:
+                TypeInto(Rows(), Table().AbsolutePozition() - 1, u"Name"_s, name);
+                SaveRow();
+                Rename(known, name);
+                break;
+            case 2:
+                SaveCard(frmDetails::Mode::Add, name);
+                ++expected[name];
+                break;
+            case 3:
+                SaveCard(frmDetails::Mode::Edit, name);
+                Rename(known, name);
+                break;
+            case 4:
+                Repeat(u"Duplicate"_s);
+                ++expected[known];
+                break;
+            default:
+                Repeat(u"Delete"_s);
+                if (--expected[known] == 0)
+                    expected.erase(known);
+        }
+    }
+
+    FaultyLine line;
+    Impatience impatience;
+    std::mt19937 random{20261227};
+    std::map<QString, int> expected;
+    int names = 0;
 };
 
 }  // namespace
@@ -160,4 +287,17 @@ TEST_F(WorkOnServer, ALineThatBreaksInTheMiddleOfASaveLosesNothing) {
     EXPECT_TRUE(Table().CommitPending());
     EXPECT_EQ(Ask(u"SELECT City FROM tblMain WHERE ID = 1"_s), u"Ржев");
     EXPECT_EQ(Ask(u"SELECT OldValue, NewValue FROM tblUpdatesHistory"_s), u"Тверь Ржев");
+}
+
+TEST_F(RandomDay, EveryRecordIsThereExactlyOnce) {
+    for (int done = 0; done < 40 && !HasFailure(); ++done)
+        DoSomething();
+    Recordset rows;
+    std::map<QString, int> found;
+    const PostgresDatabase& server = database;
+    Connection sound;
+    server.Open(sound);
+    for (rows.Open(u"SELECT Name FROM tblMain"_s, sound); !rows.Eof(); rows.MoveNext())
+        ++found[rows.Fields(0).Value().toString()];
+    EXPECT_EQ(found, expected);
 }

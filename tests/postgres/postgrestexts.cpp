@@ -97,6 +97,9 @@ const ServerTexts& PostgresTexts() {
         .driverString = DriverString,
         .opening = {u"SET lock_timeout = 5000; SET search_path = public, pg_catalog"_s,
                     u"SELECT pg_advisory_lock_shared(1)"_s},
+        .provisions =
+            {u"CREATE TABLE IF NOT EXISTS \"MSysCommits\" (program int8 PRIMARY KEY, number int8); "
+             u"GRANT ALL ON \"MSysCommits\" TO PUBLIC"_s},
 
         .translate = TranslateToPostgres,
         .isSingleSelect = [](const QString& statement) { return statement.startsWith(u"SELECT"); },
@@ -134,11 +137,16 @@ const ServerTexts& PostgresTexts() {
         .savepoint = u"SAVEPOINT %1"_s,
         .releaseSavepoint = u"RELEASE %1"_s,
         .rollbackToSavepoint = u"ROLLBACK TO %1"_s,
+        .writeCommit =
+            u"INSERT INTO \"MSysCommits\" VALUES (%1, %2) "
+            u"ON CONFLICT (program) DO UPDATE SET number = %2"_s,
+        .findCommit = u"SELECT Count(*) FROM \"MSysCommits\" WHERE program = %1 AND number = %2"_s,
         .transactionIsAlive = u"SELECT (txid_current_if_assigned() IS NOT NULL)::int"_s,
 
         .objects =
             u"SELECT relname::text, (relkind = 'v')::int, xmin::text FROM pg_class "
-            u"WHERE relkind IN ('r', 'v') AND relnamespace = 'public'::regnamespace"_s,
+            u"WHERE relkind IN ('r', 'v') AND relnamespace = 'public'::regnamespace "
+            u"AND relname <> 'MSysCommits'"_s,
         .columns =
             u"SELECT attname::text, typname::text, "
             u"CASE WHEN atttypmod > 4 THEN atttypmod - 4 ELSE 255 END, "

@@ -21,6 +21,7 @@ public:
 
     void Begin(Level) override { m_link.Begin(); }
     void Commit(Level) override { m_link.Commit(); }
+    bool WasStored(qint64 commit) override { return m_link.WasStored(commit); }
     void Rollback(Level) override { m_link.Rollback(); }
     bool LostTransaction() const override { return m_link.LostTransaction(); }
     DbError LossError() const override { return DbError::TransactionLost(m_link.LossReason()); }
@@ -29,6 +30,8 @@ public:
     /// locked file, and keeps pointers from the catalogue valid.
     void BeginReading() override;
     void EndReading() noexcept override { m_catalogue.Release(); }
+
+    void NoteWrite(const QString&, const QStringList&) override { m_link.NoteWrite(); }
 
     quint64 Outages() const override { return m_link.Outages(); }
     /// The server does not report the writes of others, so each call returns a new number.

@@ -98,6 +98,11 @@ struct ServerTexts {
     QString savepoint;
     QString releaseSavepoint;
     QString rollbackToSavepoint;
+    /// Writes the number %2 into the row that belongs to the running program %1, at the end of its
+    /// transaction. So it can be found there if the transaction was stored.
+    QString writeCommit;
+    /// Gives 1 when the program %1 has stored the number %2 last.
+    QString findCommit;
     /// Gives 1 while a transaction is open and can be committed.
     QString transactionIsAlive;
 

@@ -206,8 +206,14 @@ quint32 KeysetRows::Add(const RowChanges& changes, const SaveHooks& hooks) {
     hooks.after(saved);
     transaction.Commit();
     identity = given;
+    return TakeAdded(saved);
+}
+
+quint32 KeysetRows::TakeAdded(const PackedRow& written) {
+    std::vector<qint64> keys(m_keys.Width(), RowKeys::none);
+    keys.front() = m_reader->SourceKey(written, 0).value();
     m_keys.Append(keys);
-    Keep(m_keys.Size() - 1, saved);
+    Keep(m_keys.Size() - 1, written);
     return m_keys.Size() - 1;
 }
 

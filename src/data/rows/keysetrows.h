@@ -32,6 +32,7 @@ public:
     void Save(quint32 row, const PackedRow& read, const RowChanges& changes,
               const SaveHooks& hooks) override;
     quint32 Add(const RowChanges& changes, const SaveHooks& hooks) override;
+    quint32 TakeAdded(const PackedRow& written) override;
     void Delete(quint32 row) override;
 
 private:

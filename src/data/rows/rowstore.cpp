@@ -112,6 +112,10 @@ quint32 RowStore::Add(const RowChanges&, const SaveHooks&) {
     throw DbError::ReadOnly();
 }
 
+quint32 RowStore::TakeAdded(const PackedRow&) {
+    throw DbError::ReadOnly();
+}
+
 void RowStore::Delete(quint32 row) {
     m_deleted.insert(std::lower_bound(m_deleted.begin(), m_deleted.end(), row), row);
 }

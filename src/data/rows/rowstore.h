@@ -87,6 +87,9 @@ public:
                       const SaveHooks& hooks);
     /// Returns the number of the new row.
     virtual quint32 Add(const RowChanges& changes, const SaveHooks& hooks);
+    /// Takes in a row that an earlier `Add` has stored, although it failed: its commit got no
+    /// answer. `written` is the row that the hook `after` was given. Returns the row's number.
+    virtual quint32 TakeAdded(const PackedRow& written);
     virtual void Delete(quint32 row);
 
     void Attach(RowViewer* viewer) { m_viewers.push_back(viewer); }

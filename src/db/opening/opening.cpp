@@ -93,7 +93,7 @@ void RequireAdministrator() {
 /// server lets only an administrator create what is missing.
 bool Upgrade(CDb& db, int& step) {
     const bool hasMainView = TableExists(u"qdfMain"_s);
-    if (db.Con().IsOnServer() && (db.OldVersion() || !hasMainView) &&
+    if (db.Con().IsOnServer() && (db.OldVersion() || !hasMainView || !CanAskForCommits(db.Con())) &&
         !CheckRightToUpgrade(db.Con()))
         return hasMainView;
     if (UpgradeDbStructure())

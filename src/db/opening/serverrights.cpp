@@ -81,6 +81,15 @@ bool CheckRightToWrite(Connection& connection) {
     return mayWrite;
 }
 
+bool CanAskForCommits(Connection& connection) {
+    try {
+        connection.QueryValue(u"SELECT COUNT(*) FROM MSysCommits WHERE 0 = 1"_s);
+        return true;
+    } catch (const DbError&) {
+        return false;
+    }
+}
+
 bool CheckRightToUpgrade(Connection& connection) {
     const auto mayCreate = [&] {
         const Transaction undone(connection);

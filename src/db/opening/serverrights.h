@@ -14,6 +14,10 @@ void RequireRightToRead(Connection& connection);
 /// shown field belongs to, and whose rights hold there.
 bool CheckRightToWrite(Connection& connection);
 
+/// Returns whether the database has the table that tells what became of a commit whose answer got
+/// lost. Every connection tries to create it.
+bool CanAskForCommits(Connection& connection);
+
 /// Returns whether the login may create tables and views. If not, it tells the user that an
 /// administrator must open the database first.
 bool CheckRightToUpgrade(Connection& connection);

@@ -1,5 +1,6 @@
 #include "db/records/saverecord.h"
 
+#include "data/unansweredcommit.h"
 #include "db/records/confidential.h"
 #include "db/records/rowsave.h"
 #include "db/tables/fields.h"
@@ -121,7 +122,13 @@ SaveResult WriteRecord(const QString& table, const QVariant& key, const FieldVal
     save.BeforeWrite();
     rows.Update();
     const SaveResult result{.key = record.Key(), .followUp = save.AfterWrite()};
-    transaction.Commit();
+    try {
+        transaction.Commit();
+    } catch (const UnansweredCommit& error) {
+        if (options.unanswered && error.Commit() != 0)
+            *options.unanswered = {error.Commit(), values, result};
+        throw;
+    }
     return result;
 }
 

@@ -11,6 +11,20 @@
 /// field's type as if it had been typed; a picture is a `QByteArray`; a password is given plain.
 using FieldValues = std::vector<std::pair<QString, QVariant>>;
 
+struct SaveResult {
+    /// The record's key as it is stored now. Null when a new record had no value at all, not even a
+    /// default, and so was not added.
+    QVariant key;
+    FollowUp followUp;
+};
+
+/// A save that may have succeeded, since nobody knows what became of its commit.
+struct UnansweredSave {
+    qint64 commit = 0;  ///< For `Backend::WasStored`.
+    FieldValues values;
+    SaveResult result;
+};
+
 struct SaveOptions {
     /// Values that the program puts in, such as a formula's result or a sub-table's link field.
     /// They are not tested against the right of their field. The user's values take precedence.
@@ -19,13 +33,9 @@ struct SaveOptions {
     std::optional<ParentLink> parent = {};
     /// The form from which default formulas read the new record. Without one they read the values.
     const RecordView* view = nullptr;
-};
-
-struct SaveResult {
-    /// The record's key as it is stored now. Null when a new record had no value at all, not even a
-    /// default, and so was not added.
-    QVariant key;
-    FollowUp followUp;
+    /// Is set when the commit gets no answer. A form that can save the same record again asks what
+    /// has become of it first.
+    std::optional<UnansweredSave>* unanswered = nullptr;
 };
 
 /// Saves one record of a table or view with its history, list additions and triggers, then renames

@@ -13,6 +13,7 @@
 #include "util/text/trim.h"
 
 #include <QDir>
+#include <QRegularExpression>
 
 #include <functional>
 
@@ -62,8 +63,7 @@ QString ChooseServerBackup() {
         return host
             .AskText({.title = title,
                       .prompt = u"Введите путь к файлу резервной копии на сервере, где "
-                                u"располагается MS SQL Server. База данных с таким же именем, как "
-                                u"у файла, будет замещена."_s,
+                                u"располагается MS SQL Server"_s,
                       .text = folder})
             .trimmed();
     return host.ChooseFileToOpen(
@@ -72,6 +72,18 @@ QString ChooseServerBackup() {
          .folder = folder,
          .filter = u"Все файлы (*.*)|*.*|Файлы резервных копий баз данных MS SQL (*.bak)|*.bak"_s,
          .filterIndex = 2});
+}
+
+/// Returns the database that a backup is named after. The program adds the day, and a formula of
+/// the user may leave the database's name out.
+QString DatabaseOf(const QString& file) {
+    static const QRegularExpression day(
+        uR"([ _]*([0-9]{4}-[0-9]{2}-[0-9]{2}|[0-9]{2}\.[0-9]{2}\.[0-9]{4})$)"_s);
+    const QString name = GetFileNameOfPath(file, false).trimmed().remove(day);
+    const QString open = CDb::Instance().DbName();
+    const bool isOpen =
+        name.isEmpty() || name.compare(CleanFileName(open), Qt::CaseInsensitive) == 0;
+    return isOpen ? open : name;
 }
 
 /// Reports a failure.
@@ -84,8 +96,9 @@ bool TryRestore(const std::function<void()>& restore) {
     } catch (const DbError& error) {
         messages.ShowErrorMessage(
             u"RestoreBackup"_s, error,
-            {.suffix = u"\n\nВнимание! Восстановление баз данных крайне желательно делать из-под "
-                       u"SQL Server Management Studio, а не из программы!"_s});
+            {.suffix = u"\n\nДля восстановления вашему имени на сервере нужна роль dbcreator; роли "
+                       u"db_owner для этого мало. Администратор сервера может восстановить копию и "
+                       u"сам, в SQL Server Management Studio."_s});
         return false;
     }
 }
@@ -137,13 +150,19 @@ void RestoreOnServer(const QString& title) {
         return;
     CDb& db = CDb::Instance();
     Messages& messages = Messages::Installed();
-    const QString database = GetFileNameOfPath(file, false).trimmed();
+    const QString database = DatabaseOf(file);
     // No connection string could name a database with ";".
-    if (database.isEmpty() || database.contains(u';'))
+    if (database.contains(u';'))
         return messages.ShowMessage(
             u"Имя файла \"%1\" не может быть именем базы данных."_s.arg(file),
             Messages::Icon::Warning, title);
-    if (database.compare(db.DbName(), Qt::CaseInsensitive) == 0)
+    if (!messages.AskDestructive(
+            u"Восстановить базу данных \"%1\" на сервере из копии \"%2\"?\n\nВсё, что введено в "
+            u"неё "
+            u"после того, как сделана эта копия, пропадёт."_s.arg(database, file),
+            title))
+        return;
+    if (database == db.DbName())
         return RestoreOpenDatabase(file, title);
     if (TryRestore([&] { db.Con().ExecuteAsWritten(RestoreDatabaseSql(database, file)); }) &&
         messages.AskYesNo(SuccessText(database) + u" Открыть её?"_s, title))

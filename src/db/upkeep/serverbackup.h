@@ -10,7 +10,7 @@
 /// Cancel or a failure, which is shown in a box, or without `askName` in the status bar.
 QString BackUpOnServer(const QString& database, const QString& target, bool askName);
 
-/// Asks for a backup and restores it as the database that is named like the file. It offers to open
-/// that database; the open one is closed for that time and opened again. `title` is that of the
-/// boxes.
+/// Asks for a backup and restores the database that the file is named after, without the day behind
+/// its name. It offers to open that database; the open one is closed for that time and opened again.
+/// `title` is that of the boxes.
 void RestoreOnServer(const QString& title);

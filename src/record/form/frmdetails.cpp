@@ -175,6 +175,7 @@ void frmDetails::LoadCurrentRow() {
     const bool before = std::exchange(m_mayWrite, mayWrite);
     try {
         m_record.Load(*rows);
+        m_unanswered.reset();
     } catch (...) {
         m_mayWrite = before;
         throw;

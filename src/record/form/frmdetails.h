@@ -86,6 +86,10 @@ private:
     bool ApplyFormulaDefaults();
     bool CheckUniqueFieldsOnForm();
     bool Write();
+    void ShowSaved(const SaveResult& saved, bool isNew);
+    /// Goes on behind a save that has succeeded although its commit got no answer. Returns whether
+    /// nothing was changed since then. Throws while nobody knows.
+    bool CompleteUnansweredSave();
     void RefreshGrid(const QVariant& addedKey);
 
     /// The table may be closed while the form is open.
@@ -97,6 +101,7 @@ private:
     const TableSettings m_settings;
     FormLayout m_layout;
     FormRecord m_record;
+    std::optional<UnansweredSave> m_unanswered;
     bool m_mayWrite = false;
     bool m_isSaving = false;
     bool m_closesUnasked = false;

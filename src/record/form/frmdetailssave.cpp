@@ -1,3 +1,4 @@
+#include "data/backend.h"
 #include "db/cdb.h"
 #include "db/formulas/fielddefaults.h"
 #include "db/records/duplicatevalue.h"
@@ -44,6 +45,9 @@ bool frmDetails::Save() {
     const QScopedValueRollback saving(m_isSaving, true);
     const ReadBatch batch(CDb::Instance().Con());
     try {
+        // Before the checks, which would take the record for another one with the same values.
+        if (m_unanswered && CompleteUnansweredSave())
+            return true;
         // A record that was only looked at is not checked, so it can always be closed by OK.
         const bool isTouched = AddNewMode() || m_record.HasInput() || !m_record.Changes().empty();
         if (isTouched && !(ApplyFormulaDefaults() && CheckBoxes() && CheckUniqueFieldsOnForm()))
@@ -149,7 +153,8 @@ bool frmDetails::Write() {
             Messages::Icon::Critical);
         return false;
     }
-    SaveOptions options{.automatic = m_record.Presets(), .view = &m_record};
+    SaveOptions options{
+        .automatic = m_record.Presets(), .view = &m_record, .unanswered = &m_unanswered};
     if (isNew && m_parent)
         options.parent = m_parent->link;
     const SaveResult saved = [&] {
@@ -158,9 +163,29 @@ bool frmDetails::Write() {
         return SaveRecord(DbTable(), Key(), m_record.Changes(), options);
     }();
     // A new record without any value is not added.
-    if (!Values::HasValue(saved.key))
-        return true;
+    if (Values::HasValue(saved.key))
+        ShowSaved(saved, isNew);
+    return true;
+}
 
+bool frmDetails::CompleteUnansweredSave() {
+    const bool isStored = CDb::Instance().Con().GetBackend().WasStored(m_unanswered->commit);
+    const UnansweredSave save = *std::exchange(m_unanswered, {});
+    if (!isStored)
+        return false;
+    FieldValues later = m_record.Changes();
+    std::erase_if(later, [&](const auto& value) {
+        return std::ranges::find(save.values, value) != save.values.end();
+    });
+    FinishFollowUp(save.result.followUp);
+    ShowSaved(save.result, AddNewMode());
+    for (const auto& [field, value] : later)
+        m_record.Assign(field, value);
+    return later.empty();
+}
+
+void frmDetails::ShowSaved(const SaveResult& saved, bool isNew) {
+    Messages& messages = Messages::Installed();
     // The change may have put the record out of the user's reach.
     m_mayWrite = MayOffer([&] { return MayChange(DbTable(), saved.key); });
     m_record.LoadSaved(saved.key);
@@ -170,7 +195,6 @@ bool frmDetails::Write() {
     RefreshGrid(isNew ? saved.key : QVariant());
     if (isNew && !TellRenewedNumbers(saved.followUp))
         messages.ShowNotice(u"Запись добавлена"_s, 2);
-    return true;
 }
 
 void frmDetails::PictureStored() {

@@ -175,7 +175,16 @@ const ServerTexts& SqlServerTexts() {
         // A restore signs in to "master", which is not ours to add to.
         .provisions = {u"IF DB_NAME() <> N'master' AND OBJECT_ID(N'dbo.Format') IS NULL "
                        u"EXEC sys.sp_executesql %1"_s.arg(
-                           UnicodeLiteral(formatFunction.trimmed().toString()))},
+                           UnicodeLiteral(formatFunction.trimmed().toString())),
+                       // Whoever changes records writes here, whatever rights he has elsewhere.
+                       u"IF DB_NAME() <> N'master' AND OBJECT_ID(N'dbo.MSysCommits') IS NULL "
+                       u"BEGIN CREATE TABLE dbo.MSysCommits (Program BIGINT NOT NULL PRIMARY KEY, "
+                       u"Number BIGINT NOT NULL, Written DATETIME NOT NULL); "
+                       u"GRANT SELECT, INSERT, UPDATE, DELETE ON dbo.MSysCommits TO public END"_s,
+                       // Programs that have ended leave their rows behind.
+                       u"IF OBJECT_ID(N'dbo.MSysCommits') IS NOT NULL "
+                       u"DELETE FROM dbo.MSysCommits WITH (READPAST) "
+                       u"WHERE Written < DATEADD(month, -3, GETDATE())"_s},
 
         .translate = Translate,
         .isSingleSelect = IsSingleSelect,
@@ -229,13 +238,19 @@ const ServerTexts& SqlServerTexts() {
         .savepoint = u"SAVE TRANSACTION %1"_s,
         .releaseSavepoint = {},
         .rollbackToSavepoint = u"ROLLBACK TRANSACTION %1"_s,
+        .writeCommit =
+            u"UPDATE dbo.MSysCommits SET Number = %2, Written = GETDATE() WHERE Program = %1; "
+            u"IF @@ROWCOUNT = 0 INSERT INTO dbo.MSysCommits (Program, Number, Written) "
+            u"VALUES (%1, %2, GETDATE())"_s,
+        .findCommit = u"SELECT COUNT(*) FROM dbo.MSysCommits WHERE Program = %1 AND Number = %2"_s,
         .transactionIsAlive =
             u"SELECT CASE WHEN @@TRANCOUNT > 0 AND XACT_STATE() = 1 THEN 1 ELSE 0 END"_s,
 
         .objects =
             u"SELECT name, CASE WHEN type = 'V' THEN 1 ELSE 0 END, "
             u"CONVERT(VARCHAR(23), modify_date, 121) FROM sys.objects "
-            u"WHERE type IN ('U', 'V') AND is_ms_shipped = 0 AND name <> 'sysdiagrams' "
+            u"WHERE type IN ('U', 'V') AND is_ms_shipped = 0 AND name NOT IN ('sysdiagrams', "
+            u"'MSysCommits') "
             u"AND schema_id IN (SCHEMA_ID(), SCHEMA_ID('dbo'))"_s,
         .columns =
             u"SELECT c.name, TYPE_NAME(c.system_type_id), "

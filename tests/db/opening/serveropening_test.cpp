@@ -337,8 +337,13 @@ TEST_F(ServerPractice, IsBackedUpByAnAdministratorWhomNoRefusalKeeps) {
 TEST_F(ServerPractice, LeavesTheOpenDatabaseToRestoreItAndComesBack) {
     Open();
     db.Con().ExecuteAsWritten(u"CREATE DATABASE master"_s);
+    messages.answer = false;
+    program.typed = u"D:\\%1.bak"_s.arg(server.Name());
+    RestoreBackup();
+    EXPECT_EQ(messages.failedSql, QString());
+    messages.answer = true;
     for (const QString& name : {u"Other"_s, server.Name()}) {
-        program.typed = u"D:\\%1.bak"_s.arg(name);
+        program.typed = u"D:\\%1 2026-12-27.bak"_s.arg(name);
         RestoreBackup();
         EXPECT_TRUE(messages.failedSql.startsWith(u"RESTORE DATABASE [%1]"_s.arg(name)));
         EXPECT_EQ(messages.wasOpen, name == u"Other");

@@ -5,11 +5,16 @@
 #include "util/values/date.h"
 #include "util/values/value.h"
 
+#include <QDeadlineTimer>
+#include <QScopeGuard>
+
 #include <algorithm>
 #include <array>
 #include <deque>
 #include <future>
+#include <mutex>
 #include <sqlext.h>
+#include <thread>
 
 using namespace std::chrono_literals;
 
@@ -18,6 +23,8 @@ namespace {
 static_assert(sizeof(SQLWCHAR) == sizeof(char16_t));
 
 constexpr quintptr loginSeconds = 10;
+/// How long a server may take to stop a statement.
+constexpr auto longestStop = 3s;
 
 SQLWCHAR* Wide(const QString& text) {
     return const_cast<SQLWCHAR*>(text.utf16());
@@ -68,8 +75,11 @@ private:
 
 class OdbcStatement {
 public:
-    explicit OdbcStatement(SQLHDBC connection)
-        : m_connection(connection), m_handle(SQL_HANDLE_STMT, connection) {}
+    /// Keeps `session`, to which the connection belongs.
+    OdbcStatement(std::shared_ptr<const void> session, SQLHDBC connection)
+        : m_session(std::move(session)),
+          m_connection(connection),
+          m_handle(SQL_HANDLE_STMT, connection) {}
 
     void Bind(const QVariant& value);
     void Execute(const QString& sql) {
@@ -100,6 +110,7 @@ private:
     std::optional<Fixed> Read(SQLUSMALLINT column, SQLSMALLINT cType);
     std::optional<QByteArray> ReadLong(SQLUSMALLINT column, SQLSMALLINT cType);
 
+    std::shared_ptr<const void> m_session;
     SQLHDBC m_connection;
     std::deque<Parameter> m_parameters;  ///< The driver keeps their addresses.
     OdbcHandle m_handle;
@@ -282,8 +293,27 @@ RowKeys OdbcStatement::FetchKeys(SQLUSMALLINT column) {
     return keys;
 }
 
-OdbcResult ReadResults(OdbcStatement& statement, const QString& sql,
-                       const OdbcSession::RowSink& sink) {
+/// Gives rows to whoever has asked for them, until he has left the driver's thread behind.
+class RowGate {
+public:
+    explicit RowGate(const OdbcSession::RowSink& sink) : m_sink(sink) {}
+
+    bool Pass(OdbcRow& row) {
+        const std::lock_guard lock(m_mutex);
+        return !m_isClosed && m_sink(row);
+    }
+    void Close() {
+        const std::lock_guard lock(m_mutex);
+        m_isClosed = true;
+    }
+
+private:
+    std::mutex m_mutex;
+    const OdbcSession::RowSink& m_sink;
+    bool m_isClosed = false;
+};
+
+OdbcResult ReadResults(OdbcStatement& statement, const QString& sql, RowGate* gate) {
     statement.Execute(sql);
     OdbcResult result;
     do {
@@ -300,33 +330,51 @@ OdbcResult ReadResults(OdbcStatement& statement, const QString& sql,
             row.reserve(result.columns.size());
             for (const OdbcColumn& column : result.columns)
                 row.push_back(statement.Value(SQLUSMALLINT(row.size() + 1), column.sqlType));
-            if (!sink)
+            if (!gate)
                 result.rows.push_back(std::move(row));
-            else if (!sink(row))
+            else if (!gate->Pass(row))
                 break;
         }
     } while (statement.NextResult());
     return result;
 }
 
-/// Runs the work of a statement, which the user can stop.
+/// Runs `work` in a thread that nobody has to wait for.
 template <class Work>
-auto RunPatiently(OdbcStatement& statement, const Work& work) {
+auto InOwnThread(Work work) {
+    std::packaged_task<std::invoke_result_t<Work&>()> task(
+        [held = std::optional(std::move(work))]() mutable {
+            // Handles must be free when the result arrives, since the caller may close them then.
+            const auto release = qScopeGuard([&] { held.reset(); });
+            return (*held)();
+        });
+    auto result = task.get_future();
+    std::thread(std::move(task)).detach();
+    return result;
+}
+
+/// Waits for the driver, whom `cancel` asks to stop. Throws when it does not answer in time.
+template <class Result, class Cancel>
+Result Answer(std::future<Result> result, bool canStop, const Cancel& cancel) {
     StatementTime time;
-    bool isStopped = false;
-    auto result = std::async(std::launch::async, work);
+    const auto end = qScopeGuard([&] { time.End(); });
+    std::optional<QDeadlineTimer> stop;
     while (result.wait_for(20ms) != std::future_status::ready) {
-        if (!time.IsOver())
-            continue;
-        // Again and again, since the first one may come before the driver has begun.
-        isStopped = true;
-        statement.Cancel();
+        if (!canStop && time.IsLost())
+            throw OdbcFailure{.isConnectionLost = true};
+        if (canStop && time.IsOver()) {
+            if (!stop)
+                stop.emplace(longestStop);
+            // Again and again, since the first one may come before the driver has begun.
+            cancel();
+        }
+        if (stop && stop->hasExpired())
+            throw OdbcFailure{.isConnectionLost = true, .isStopped = true};
     }
-    time.End();
     try {
         return result.get();
     } catch (OdbcFailure& failure) {
-        failure.isStopped = isStopped;
+        failure.isStopped = stop.has_value();
         throw;
     }
 }
@@ -334,37 +382,80 @@ auto RunPatiently(OdbcStatement& statement, const Work& work) {
 }  // namespace
 
 struct OdbcSession::Handles {
+    Handles() = default;
+    ~Handles() {
+        // A driver may refuse to disconnect while a transaction is open.
+        if (!SQL_SUCCEEDED(SQLDisconnect(connection))) {
+            SQLEndTran(SQL_HANDLE_DBC, connection, SQL_ROLLBACK);
+            SQLDisconnect(connection);
+        }
+    }
+    Q_DISABLE_COPY_MOVE(Handles)
+
     OdbcHandle environment{SQL_HANDLE_ENV, SQL_NULL_HANDLE};
     OdbcHandle connection{SQL_HANDLE_DBC, environment};
 };
 
-OdbcSession::OdbcSession(const QString& driverString) : m_handles(std::make_unique<Handles>()) {
-    const OdbcHandle& connection = m_handles->connection;
+std::shared_ptr<OdbcSession::Handles> OdbcSession::Connect(const QString& driverString) {
+    auto handles = std::make_shared<Handles>();
+    const OdbcHandle& connection = handles->connection;
     SQLSetConnectAttrW(connection, SQL_ATTR_LOGIN_TIMEOUT, AsAttribute(loginSeconds), 0);
     if (!SQL_SUCCEEDED(SQLDriverConnectW(connection, nullptr, Wide(driverString), SQL_NTS, nullptr,
                                          0, nullptr, SQL_DRIVER_NOPROMPT)))
         throw connection.Failure();
+    return handles;
 }
 
+OdbcSession::OdbcSession(const QString& driverString)
+    : m_handles(
+          Answer(InOwnThread([driverString] { return Connect(driverString); }), true, [] {})) {}
+
 OdbcSession::~OdbcSession() {
-    // A driver may refuse to disconnect while a transaction is open.
-    if (!SQL_SUCCEEDED(SQLDisconnect(m_handles->connection))) {
-        SQLEndTran(SQL_HANDLE_DBC, m_handles->connection, SQL_ROLLBACK);
-        SQLDisconnect(m_handles->connection);
+    // Taking leave of a server that does not answer can take minutes.
+    if (m_isLost)
+        std::thread([handles = std::move(m_handles)]() mutable { handles.reset(); }).detach();
+}
+
+template <class Call>
+auto OdbcSession::NoteLoss(const Call& call) {
+    try {
+        return call();
+    } catch (const OdbcFailure& failure) {
+        m_isLost |= failure.isConnectionLost;
+        throw;
     }
 }
 
 OdbcResult OdbcSession::Run(const QString& sql, const QVariantList& values, const RowSink& sink) {
-    OdbcStatement statement(m_handles->connection);
+    const auto statement = std::make_shared<OdbcStatement>(m_handles, m_handles->connection);
     for (const QVariant& value : values)
-        statement.Bind(value);
-    return RunPatiently(statement, [&] { return ReadResults(statement, sql, sink); });
+        statement->Bind(value);
+    const auto gate = sink ? std::make_shared<RowGate>(sink) : nullptr;
+    const auto close = qScopeGuard([&] {
+        if (gate)
+            gate->Close();
+    });
+    return NoteLoss([&] {
+        return Answer(InOwnThread([=] { return ReadResults(*statement, sql, gate.get()); }), true,
+                      [&] { statement->Cancel(); });
+    });
+}
+
+OdbcResult OdbcSession::RunToTheEnd(const QString& sql) {
+    const auto statement = std::make_shared<OdbcStatement>(m_handles, m_handles->connection);
+    return NoteLoss([&] {
+        return Answer(InOwnThread([=] { return ReadResults(*statement, sql, nullptr); }), false,
+                      [] {});
+    });
 }
 
 RowKeys OdbcSession::ReadKeys(const QString& sql, int column) {
-    OdbcStatement statement(m_handles->connection);
-    return RunPatiently(statement, [&] {
-        statement.Execute(sql);
-        return statement.FetchKeys(SQLUSMALLINT(column + 1));
+    const auto statement = std::make_shared<OdbcStatement>(m_handles, m_handles->connection);
+    return NoteLoss([&] {
+        return Answer(InOwnThread([=] {
+                          statement->Execute(sql);
+                          return statement->FetchKeys(SQLUSMALLINT(column + 1));
+                      }),
+                      true, [&] { statement->Cancel(); });
     });
 }

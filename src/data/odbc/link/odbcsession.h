@@ -43,6 +43,9 @@ struct OdbcResult {
 /// One connection through the ODBC driver manager. Every call reads all its results and leaves no
 /// statement open. Failures are thrown as `OdbcFailure`. The driver works in a second thread, so
 /// that this one can ask `Patience` meanwhile; the two never use anything at the same time.
+///
+/// When a server does not answer, the thread is left behind with the connection, which then counts
+/// as lost. It closes the connection as soon as the driver returns.
 class OdbcSession {
 public:
     explicit OdbcSession(const QString& driverString);
@@ -55,11 +58,19 @@ public:
     /// Binds `values`, none of which may be Null, to the "?" of the text. With a `sink`, the rows
     /// go there instead of into the result.
     OdbcResult Run(const QString& sql, const QVariantList& values = {}, const RowSink& sink = {});
+    /// Runs what the user can't stop, such as a commit.
+    OdbcResult RunToTheEnd(const QString& sql);
     /// Returns one column of whole numbers, counted from 0, and Null as `RowKeys::none`. The rows
     /// are fetched in blocks.
     RowKeys ReadKeys(const QString& sql, int column);
 
 private:
     struct Handles;
-    std::unique_ptr<Handles> m_handles;
+    static std::shared_ptr<Handles> Connect(const QString& driverString);
+    /// Remembers when a call fails because the connection is lost.
+    template <class Call>
+    auto NoteLoss(const Call& call);
+
+    std::shared_ptr<Handles> m_handles;
+    bool m_isLost = false;
 };

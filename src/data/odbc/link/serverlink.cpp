@@ -3,14 +3,28 @@
 #include "data/odbc/link/servererrors.h"
 #include "data/patience.h"
 #include "data/rows/rowkeys.h"
+#include "data/unansweredcommit.h"
 
+#include <QElapsedTimer>
+#include <QRandomGenerator>
 #include <QScopeGuard>
 
 using namespace Qt::StringLiterals;
-using namespace std::chrono_literals;
+
+namespace {
+
+qint64 RandomNumber() {
+    return qint64(QRandomGenerator::system()->generate64() >> 1) | 1;
+}
+
+}  // namespace
 
 ServerLink::ServerLink(ServerLogin login, const ServerTexts& texts, std::chrono::milliseconds rest)
-    : m_login(std::move(login)), m_texts(texts), m_rest(rest), m_trustedUntil(rest) {
+    : m_login(std::move(login)),
+      m_texts(texts),
+      m_rest(rest),
+      m_trustedUntil(rest),
+      m_program(RandomNumber()) {
     SignIn();
     for (const QString& provision : texts.provisions) {
         try {
@@ -22,6 +36,8 @@ ServerLink::ServerLink(ServerLogin login, const ServerTexts& texts, std::chrono:
 }
 
 void ServerLink::SignIn() {
+    QElapsedTimer time;
+    time.start();
     try {
         auto session = std::make_unique<OdbcSession>(m_texts.driverString(m_login));
         for (const QString& setting : m_texts.opening)
@@ -29,8 +45,8 @@ void ServerLink::SignIn() {
         m_session = std::move(session);
     } catch (const OdbcFailure& failure) {
         // A login can take ten seconds, and painting a grid reads many rows. So later calls fail at
-        // once for a while.
-        m_nextLogin.setRemainingTime(3s);
+        // once for the same time.
+        m_nextLogin.setRemainingTime(time.elapsed());
         throw m_loginError.emplace(LoginError(failure, m_login, m_texts));
     }
 }
@@ -56,6 +72,9 @@ OdbcSession& ServerLink::Session() {
 }
 
 void ServerLink::RequireServer() {
+    // What is read now would otherwise lack a change that is stored a moment later.
+    if (m_depth == 0)
+        AskForLostAnswer();
     if (m_depth == 0 && (!m_session || m_trustedUntil.hasExpired()))
         Session();
 }
@@ -151,8 +170,15 @@ void ServerLink::BeginWithWriteLock() {
 
 void ServerLink::Begin() {
     if (m_depth == 0) {
+        AskForLostAnswer();
+        // The caller may be about to do the same again.
+        if (std::exchange(m_unexpected, 0) != 0)
+            throw DbError(DbError::Kind::Disconnected,
+                          u"Сервер ответил: предыдущие изменения сохранены. Обновите таблицу (F5) "
+                          u"и, если это ещё нужно, повторите действие."_s);
         BeginWithWriteLock();
         m_transactionChangedSchema = false;
+        m_hasWritten = false;
     } else {
         RunForSavepoint(m_texts.savepoint, m_depth + 1);
     }
@@ -160,19 +186,96 @@ void ServerLink::Begin() {
 }
 
 void ServerLink::Commit() {
-    try {
-        if (m_depth == 1)
-            Run(m_texts.commit);
-        else
-            RunForSavepoint(m_texts.releaseSavepoint, m_depth);
-    } catch (const DbError& error) {
-        if (m_session || m_depth > 1)
-            throw;
-        // The connection may have broken after the server had committed.
-        throw DbError(error.kind(),
-                      error.Text() + u"\nПроверьте, сохранились ли последние изменения."_s);
-    }
+    if (m_depth == 1)
+        CommitOutermost();
+    else
+        RunForSavepoint(m_texts.releaseSavepoint, m_depth);
     --m_depth;
+}
+
+qint64 ServerLink::WriteCommitNumber() {
+    if (!m_hasWritten)
+        return 0;
+    const qint64 number = RandomNumber();
+    try {
+        Run(m_texts.writeCommit.arg(m_program).arg(number));
+        return number;
+    } catch (const DbError&) {
+        if (!m_session || m_lostTransaction)
+            throw;
+        return 0;
+    }
+}
+
+void ServerLink::SendCommit() {
+    try {
+        m_session->RunToTheEnd(m_texts.commit);
+    } catch (const OdbcFailure& failure) {
+        Fail(failure);
+    }
+}
+
+void ServerLink::CommitOutermost() {
+    const qint64 number = WriteCommitNumber();
+    // Throws when the transaction was lost before.
+    Session();
+    try {
+        return SendCommit();
+    } catch (const DbError&) {
+        // The server has refused.
+        if (m_session)
+            throw;
+    }
+    if (!m_hasWritten)
+        return void(m_lostTransaction = false);
+    if (number == 0)
+        throw UnansweredCommit(0);
+    m_unanswered = number;
+    m_nextQuestion = QDeadlineTimer();
+    // The question needs a transaction of its own. After a failure, the caller rolls this one back.
+    auto restore = qScopeGuard([this] {
+        m_depth = 1;
+        m_lostTransaction = true;
+    });
+    m_depth = 0;
+    m_lostTransaction = false;
+    if (!WasStored(number))
+        throw DbError(DbError::Kind::Disconnected,
+                      u"Связь с сервером потеряна. Изменения не сохранены."_s);
+    restore.dismiss();
+    m_depth = 1;
+}
+
+bool ServerLink::WasStored(qint64 commit) {
+    if (commit != 0 && commit == m_unanswered)
+        AskForLostAnswer();
+    if (commit == m_unexpected)
+        m_unexpected = 0;
+    return m_foundStored.contains(commit);
+}
+
+void ServerLink::AskForLostAnswer() {
+    if (m_unanswered == 0)
+        return;
+    const UnansweredCommit unknown(m_unanswered);
+    auto countOutage = qScopeGuard([this] { ++m_outages; });
+    // As after a failed login.
+    if (!m_nextQuestion.hasExpired())
+        throw unknown;
+    QElapsedTimer time;
+    time.start();
+    try {
+        // The lost transaction holds the write lock until it has ended.
+        BeginWithWriteLock();
+        const auto rollBack = qScopeGuard([this] { Restore(m_texts.rollback); });
+        if (Run(m_texts.findCommit.arg(m_program).arg(m_unanswered)).FirstValue().toInt() == 1)
+            m_foundStored.insert(m_unexpected = m_unanswered);
+        m_unanswered = 0;
+        countOutage.dismiss();
+    } catch (const DbError&) {
+        m_nextQuestion.setRemainingTime(time.elapsed());
+        throw unknown;
+    }
 }
 
 void ServerLink::Rollback() {

@@ -7,6 +7,7 @@
 #include <chrono>
 #include <memory>
 #include <optional>
+#include <set>
 
 /// The connection to a server. It signs in, sends statements in the server's own SQL, keeps track
 /// of the transaction and throws every failure as a `DbError`.
@@ -36,7 +37,14 @@ public:
 
     /// Transactions can be nested. The outermost one waits until no other user has one open.
     void Begin();
+    /// The outermost commit can't be stopped. When its answer gets lost, the next connection finds
+    /// out what has happened: each transaction that writes ends with a random number, in a row that
+    /// belongs to this running program. Throws `UnansweredCommit` while nobody can say.
     void Commit();
+    /// See `Backend::WasStored`.
+    bool WasStored(qint64 commit);
+    /// Must be called before each write.
+    void NoteWrite() { m_hasWritten = true; }
     /// Never fails.
     void Rollback();
     bool LostTransaction() const { return m_lostTransaction; }
@@ -57,6 +65,12 @@ private:
     bool IsTransactionAlive();
     void Disconnect();
     void BeginWithWriteLock();
+    /// Returns 0 when the number can't be written: an administrator must open the database once.
+    qint64 WriteCommitNumber();
+    void CommitOutermost();
+    void SendCommit();
+    /// Does nothing when every commit was answered.
+    void AskForLostAnswer();
     void RunForSavepoint(const QString& text, int depth);
 
     ServerLogin m_login;
@@ -70,6 +84,13 @@ private:
     bool m_lostTransaction = false;
     QString m_lossReason;
     bool m_transactionChangedSchema = false;
+    bool m_hasWritten = false;
+    const qint64 m_program;  ///< A random number that stands for this running program.
+    qint64 m_unanswered = 0;
+    QDeadlineTimer m_nextQuestion;
+    std::set<qint64> m_foundStored;
+    /// The last of these, until the one who has stored it asks.
+    qint64 m_unexpected = 0;
     quint64 m_schemaVersion = 0;
     quint64 m_outages = 0;
 };
