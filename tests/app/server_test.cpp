@@ -4,6 +4,7 @@
 #include "db/serverpractice.h"
 #include "db/settings/trigger.h"
 #include "db/users/rights.h"
+#include "grid/boxes/mybox.h"
 #include "grid/table/commands/gridcommands.h"
 #include "grid/table/mygrid.h"
 #include "grid/table/subtables/subtablespane.h"
@@ -18,6 +19,7 @@
 #include "util/values/value.h"
 
 #include <QPushButton>
+#include <QThread>
 
 #include <map>
 #include <random>
@@ -106,9 +108,6 @@ struct RandomDay : WorkOnServer {
     }
 
     int Random(int below) { return int(random() % unsigned(below)); }
-    bool HasFailed() {
-        return !std::exchange(told.boxes, {}).isEmpty() + !std::exchange(told.errors, {}).isEmpty();
-    }
     QString NewName() { return u"Пациент %1"_s.arg(++names); }
     QString GoToSomebody() {
         const QString name = std::next(expected.begin(), Random(int(expected.size())))->first;
@@ -123,15 +122,22 @@ struct RandomDay : WorkOnServer {
         expected[to] = 1;
     }
 
+    /// The line recovers while the user reads the message.
+    void ReadMessage() {
+        if (isUnplugged)
+            QThread::msleep(300);
+        line.SetUnplugged(isUnplugged = false);
+    }
     void SaveRow() {
         for (int tries = 0; tries < 5 && Table().HasPendingEdit(); ++tries) {
             if (Random(2) == 0)
                 user.Press(Qt::Key_F5);
             else
                 std::ignore = Table().CommitPending();
-            line.SetUnplugged(false);
+            ReadMessage();
         }
-        EXPECT_FALSE(Table().HasPendingEdit());
+        EXPECT_FALSE(Table().HasPendingEdit())
+            << qPrintable((told.boxes + told.errors).join(u'\n'));
     }
     void SaveCard(frmDetails::Mode mode, const QString& name) {
         const QPointer form = new frmDetails({Table(), Rows()}, mode);
@@ -142,7 +148,7 @@ struct RandomDay : WorkOnServer {
         user.Type(name);
         for (int tries = 0; tries < 5 && form && form->IsLoaded(); ++tries) {
             user.Click(*form->findChild<QWidget*>(u"cmdOK"_s));
-            line.SetUnplugged(false);
+            ReadMessage();
         }
         EXPECT_FALSE(form && form->IsLoaded());
         delete form;
@@ -150,10 +156,12 @@ struct RandomDay : WorkOnServer {
     /// Repeats a command until it works, or until the program says that it has worked before.
     void Repeat(const QString& command) {
         for (int tries = 0; tries < 5; ++tries) {
+            told.boxes.clear();
+            told.errors.clear();
             RunToolbarButton(Table(), command);
-            line.SetUnplugged(false);
+            ReadMessage();
             const QString said = (told.boxes + told.errors).join(u' ');
-            if (!HasFailed() || said.contains(u"предыдущие изменения сохранены"))
+            if (said.isEmpty() || said.contains(u"предыдущие изменения сохранены"))
                 return;
         }
     }
@@ -162,9 +170,13 @@ struct RandomDay : WorkOnServer {
         const int action = Random(6);
         const QString name = NewName();
         const QString known = action % 2 == 1 || action == 4 ? GoToSomebody() : QString();
-        SCOPED_TRACE(u"%1: %2 %3"_s.arg(action).arg(known, name).toStdString());
-        line.SetUnplugged(Random(4) == 0);
-        line.FailNext(FaultyLine::Fault(1 + Random(5)));
+        const int fault = 1 + Random(5);
+        line.SetUnplugged(isUnplugged = Random(4) == 0);
+        line.FailNext(FaultyLine::Fault(fault));
+        diary += u"action %1, fault %2, unplugged %3, %4, %5"_s.arg(action)
+                     .arg(fault)
+                     .arg(isUnplugged)
+                     .arg(known, name);
         switch (action) {
             case 0:
                 TypeInto(Rows(), Table().RecordCount(), u"Name"_s, name);
@@ -196,10 +208,12 @@ struct RandomDay : WorkOnServer {
     }
 
     FaultyLine line;
+    bool isUnplugged = false;
     Impatience impatience;
     std::mt19937 random{20261227};
     std::map<QString, int> expected;
     int names = 0;
+    QStringList diary;
 };
 
 }  // namespace
@@ -290,14 +304,15 @@ TEST_F(WorkOnServer, ALineThatBreaksInTheMiddleOfASaveLosesNothing) {
 }
 
 TEST_F(RandomDay, EveryRecordIsThereExactlyOnce) {
-    for (int done = 0; done < 40 && !HasFailure(); ++done)
+    Connection colleague;
+    static_cast<const PostgresDatabase&>(database).Open(colleague);
+    for (int done = 0; done < 40 && !HasFailure(); ++done) {
         DoSomething();
-    Recordset rows;
-    std::map<QString, int> found;
-    const PostgresDatabase& server = database;
-    Connection sound;
-    server.Open(sound);
-    for (rows.Open(u"SELECT Name FROM tblMain"_s, sound); !rows.Eof(); rows.MoveNext())
-        ++found[rows.Fields(0).Value().toString()];
-    EXPECT_EQ(found, expected);
+        std::map<QString, int> found;
+        Recordset rows;
+        for (rows.Open(u"SELECT Name FROM tblMain"_s, colleague); !rows.Eof(); rows.MoveNext())
+            ++found[rows.Fields(0).Value().toString()];
+        EXPECT_EQ(found, expected)
+            << qPrintable((diary + told.boxes + told.errors + told.questions).join(u'\n'));
+    }
 }

@@ -93,8 +93,10 @@ void RequireAdministrator() {
 /// server lets only an administrator create what is missing.
 bool Upgrade(CDb& db, int& step) {
     const bool hasMainView = TableExists(u"qdfMain"_s);
-    if (db.Con().IsOnServer() && (db.OldVersion() || !hasMainView || !CanAskForCommits(db.Con())) &&
-        !CheckRightToUpgrade(db.Con()))
+    const auto isPrepared = [&] {
+        return hasMainView && !db.OldVersion() && (db.IsReadOnly() || CanAskForCommits(db.Con()));
+    };
+    if (db.Con().IsOnServer() && !isPrepared() && !CheckRightToUpgrade(db.Con()))
         return hasMainView;
     if (UpgradeDbStructure())
         db.RefreshDictionary();

@@ -416,10 +416,12 @@ OdbcSession::~OdbcSession() {
         std::thread([handles = std::move(m_handles)]() mutable { handles.reset(); }).detach();
 }
 
-template <class Call>
-auto OdbcSession::NoteLoss(const Call& call) {
+template <class Statement, class Work>
+auto OdbcSession::Await(const std::shared_ptr<Statement>& statement, const Work& work,
+                        bool canStop) {
     try {
-        return call();
+        return Answer(InOwnThread([=] { return work(*statement); }), canStop,
+                      [&] { statement->Cancel(); });
     } catch (const OdbcFailure& failure) {
         m_isLost |= failure.isConnectionLost;
         throw;
@@ -435,27 +437,20 @@ OdbcResult OdbcSession::Run(const QString& sql, const QVariantList& values, cons
         if (gate)
             gate->Close();
     });
-    return NoteLoss([&] {
-        return Answer(InOwnThread([=] { return ReadResults(*statement, sql, gate.get()); }), true,
-                      [&] { statement->Cancel(); });
-    });
+    return Await(statement,
+                 [=](OdbcStatement& running) { return ReadResults(running, sql, gate.get()); });
 }
 
 OdbcResult OdbcSession::RunToTheEnd(const QString& sql) {
-    const auto statement = std::make_shared<OdbcStatement>(m_handles, m_handles->connection);
-    return NoteLoss([&] {
-        return Answer(InOwnThread([=] { return ReadResults(*statement, sql, nullptr); }), false,
-                      [] {});
-    });
+    return Await(
+        std::make_shared<OdbcStatement>(m_handles, m_handles->connection),
+        [sql](OdbcStatement& running) { return ReadResults(running, sql, nullptr); }, false);
 }
 
 RowKeys OdbcSession::ReadKeys(const QString& sql, int column) {
-    const auto statement = std::make_shared<OdbcStatement>(m_handles, m_handles->connection);
-    return NoteLoss([&] {
-        return Answer(InOwnThread([=] {
-                          statement->Execute(sql);
-                          return statement->FetchKeys(SQLUSMALLINT(column + 1));
-                      }),
-                      true, [&] { statement->Cancel(); });
-    });
+    return Await(std::make_shared<OdbcStatement>(m_handles, m_handles->connection),
+                 [=](OdbcStatement& running) {
+                     running.Execute(sql);
+                     return running.FetchKeys(SQLUSMALLINT(column + 1));
+                 });
 }

@@ -67,9 +67,10 @@ public:
 private:
     struct Handles;
     static std::shared_ptr<Handles> Connect(const QString& driverString);
-    /// Remembers when a call fails because the connection is lost.
-    template <class Call>
-    auto NoteLoss(const Call& call);
+    /// Runs `work` with the statement in the driver's thread. When the connection gets lost, the
+    /// destructor won't wait for it.
+    template <class Statement, class Work>
+    auto Await(const std::shared_ptr<Statement>& statement, const Work& work, bool canStop = true);
 
     std::shared_ptr<Handles> m_handles;
     bool m_isLost = false;

@@ -17,6 +17,12 @@ qint64 RandomNumber() {
     return qint64(QRandomGenerator::system()->generate64() >> 1) | 1;
 }
 
+/// A login can take ten seconds, and painting a grid reads many rows. So for this time after a
+/// failed attempt, calls fail at once.
+qint64 PauseAfter(const QElapsedTimer& attempt) {
+    return std::min<qint64>(attempt.elapsed(), 3000);
+}
+
 }  // namespace
 
 ServerLink::ServerLink(ServerLogin login, const ServerTexts& texts, std::chrono::milliseconds rest)
@@ -44,9 +50,7 @@ void ServerLink::SignIn() {
             session->Run(setting);
         m_session = std::move(session);
     } catch (const OdbcFailure& failure) {
-        // A login can take ten seconds, and painting a grid reads many rows. So later calls fail at
-        // once for the same time.
-        m_nextLogin.setRemainingTime(time.elapsed());
+        m_nextLogin.setRemainingTime(PauseAfter(time));
         throw m_loginError.emplace(LoginError(failure, m_login, m_texts));
     }
 }
@@ -259,7 +263,6 @@ void ServerLink::AskForLostAnswer() {
         return;
     const UnansweredCommit unknown(m_unanswered);
     auto countOutage = qScopeGuard([this] { ++m_outages; });
-    // As after a failed login.
     if (!m_nextQuestion.hasExpired())
         throw unknown;
     QElapsedTimer time;
@@ -273,7 +276,7 @@ void ServerLink::AskForLostAnswer() {
         m_unanswered = 0;
         countOutage.dismiss();
     } catch (const DbError&) {
-        m_nextQuestion.setRemainingTime(time.elapsed());
+        m_nextQuestion.setRemainingTime(PauseAfter(time));
         throw unknown;
     }
 }
