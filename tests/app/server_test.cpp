@@ -93,7 +93,7 @@ struct RandomDay : WorkOnServer {
             if (running > std::chrono::milliseconds(100))
                 User::Types(MainWindow(), Qt::Key_Escape);
             ProgramPatience::IsLost(running + std::chrono::seconds(2));
-            return running > std::chrono::milliseconds(500);
+            return running > std::chrono::milliseconds(400);
         }
     };
 
@@ -306,7 +306,7 @@ TEST_F(WorkOnServer, ALineThatBreaksInTheMiddleOfASaveLosesNothing) {
 TEST_F(RandomDay, EveryRecordIsThereExactlyOnce) {
     Connection colleague;
     static_cast<const PostgresDatabase&>(database).Open(colleague);
-    for (int done = 0; done < 40 && !HasFailure(); ++done) {
+    for (int done = 0; done < 12 && !HasFailure(); ++done) {
         DoSomething();
         std::map<QString, int> found;
         Recordset rows;

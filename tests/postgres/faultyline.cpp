@@ -74,12 +74,12 @@ struct Line {
         const QByteArray data = Read(program);
         if (data.isEmpty() || isFrozen)
             return;
-        if (data.contains("COMMIT"))
+        if (data.contains("COMMIT")) {
             fault = next.exchange(FaultyLine::None);
-        if (fault == FaultyLine::Slow || fault == FaultyLine::Late) {
-            held = data;
             sinceCommit.start();
         }
+        if (fault == FaultyLine::Slow || fault == FaultyLine::Late)
+            held = data;
         if (fault == FaultyLine::CutBefore || fault == FaultyLine::Late)
             Break();
         if (fault == FaultyLine::CutBefore)
@@ -95,9 +95,10 @@ struct Line {
             Break();
         Write(program, data);
     }
-    void SendHeld() {
-        const int delay = fault == FaultyLine::Slow ? 300 : 500;
-        if (held.isEmpty() || sinceCommit.elapsed() < delay)
+    void EndFault() {
+        if (fault == FaultyLine::Silent && sinceCommit.elapsed() > 2000)
+            Break();
+        if (held.isEmpty() || sinceCommit.elapsed() < 200)
             return;
         Write(cluster, std::exchange(held, {}));
         // The server drops a commit that it has not read when the line ends.
@@ -151,7 +152,7 @@ void FaultyLine::Run() {
                 line.FromProgram(m_fault);
             if (ends[at++].revents != 0 && line.cluster >= 0)
                 line.FromCluster();
-            line.SendHeld();
+            line.EndFault();
         }
         lines.remove_if([](const Line& line) { return line.IsOver(); });
         if (ends[0].revents != 0) {

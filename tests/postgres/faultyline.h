@@ -13,9 +13,9 @@ public:
         None,
         CutBefore,  ///< The commit does not reach the server, and the line breaks.
         CutAfter,   ///< The line breaks before the answer comes back.
-        Late,       ///< The line breaks, and the commit reaches the server half a second later.
-        Slow,       ///< The commit takes 300 ms.
-        Silent,     ///< The commit is done, but nobody hears of it, nor of a broken line.
+        Late,       ///< The line breaks, and the commit reaches the server 200 ms later.
+        Slow,       ///< The commit takes 200 ms.
+        Silent,     ///< The commit is done, but nobody hears of it for two seconds.
     };
 
     FaultyLine();

@@ -353,7 +353,8 @@ auto InOwnThread(Work work) {
     return result;
 }
 
-/// Waits for the driver, whom `cancel` asks to stop. Throws when it does not answer in time.
+/// Waits for the driver. `cancel` asks it to stop, and returns false when that is impossible.
+/// Throws when there is no answer in time.
 template <class Result, class Cancel>
 Result Answer(std::future<Result> result, bool canStop, const Cancel& cancel) {
     StatementTime time;
@@ -363,10 +364,10 @@ Result Answer(std::future<Result> result, bool canStop, const Cancel& cancel) {
         if (!canStop && time.IsLost())
             throw OdbcFailure{.isConnectionLost = true};
         if (canStop && time.IsOver()) {
-            if (!stop)
-                stop.emplace(longestStop);
             // Again and again, since the first one may come before the driver has begun.
-            cancel();
+            const bool mayAnswer = cancel();
+            if (!stop)
+                stop.emplace(mayAnswer ? longestStop : 0s);
         }
         if (stop && stop->hasExpired())
             throw OdbcFailure{.isConnectionLost = true, .isStopped = true};
@@ -407,8 +408,8 @@ std::shared_ptr<OdbcSession::Handles> OdbcSession::Connect(const QString& driver
 }
 
 OdbcSession::OdbcSession(const QString& driverString)
-    : m_handles(
-          Answer(InOwnThread([driverString] { return Connect(driverString); }), true, [] {})) {}
+    : m_handles(Answer(InOwnThread([driverString] { return Connect(driverString); }), true,
+                       [] { return false; })) {}
 
 OdbcSession::~OdbcSession() {
     // Taking leave of a server that does not answer can take minutes.
@@ -420,8 +421,10 @@ template <class Statement, class Work>
 auto OdbcSession::Await(const std::shared_ptr<Statement>& statement, const Work& work,
                         bool canStop) {
     try {
-        return Answer(InOwnThread([=] { return work(*statement); }), canStop,
-                      [&] { statement->Cancel(); });
+        return Answer(InOwnThread([=] { return work(*statement); }), canStop, [&] {
+            statement->Cancel();
+            return true;
+        });
     } catch (const OdbcFailure& failure) {
         m_isLost |= failure.isConnectionLost;
         throw;
