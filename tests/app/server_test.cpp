@@ -108,7 +108,6 @@ struct RandomDay : WorkOnServer {
     }
 
     int Random(int below) { return int(random() % unsigned(below)); }
-    QString NewName() { return u"Пациент %1"_s.arg(++names); }
     QString GoToSomebody() {
         const QString name = std::next(expected.begin(), Random(int(expected.size())))->first;
         user.Press(Qt::Key_F5);
@@ -166,9 +165,8 @@ struct RandomDay : WorkOnServer {
         }
     }
 
-    void DoSomething() {
-        const int action = Random(6);
-        const QString name = NewName();
+    void Do(int action) {
+        const QString name = u"Пациент %1"_s.arg(++names);
         const QString known = action % 2 == 1 || action == 4 ? GoToSomebody() : QString();
         const int fault = 1 + Random(5);
         line.SetUnplugged(isUnplugged = Random(4) == 0);
@@ -307,7 +305,7 @@ TEST_F(RandomDay, EveryRecordIsThereExactlyOnce) {
     Connection colleague;
     static_cast<const PostgresDatabase&>(database).Open(colleague);
     for (int done = 0; done < 12 && !HasFailure(); ++done) {
-        DoSomething();
+        Do(done % 6);
         std::map<QString, int> found;
         Recordset rows;
         for (rows.Open(u"SELECT Name FROM tblMain"_s, colleague); !rows.Eof(); rows.MoveNext())

@@ -341,13 +341,14 @@ TEST_F(ServerPractice, LeavesTheOpenDatabaseToRestoreItAndComesBack) {
     program.typed = u"D:\\%1.bak"_s.arg(server.Name());
     RestoreBackup();
     EXPECT_EQ(messages.failedSql, QString());
+    EXPECT_TRUE(Told().value(0).contains(u"\"%1\""_s.arg(server.Name())));
     messages.answer = true;
     for (const QString& name : {u"Other"_s, server.Name()}) {
         program.typed = u"D:\\%1 2026-12-27.bak"_s.arg(name);
         RestoreBackup();
         EXPECT_TRUE(messages.failedSql.startsWith(u"RESTORE DATABASE [%1]"_s.arg(name)));
         EXPECT_EQ(messages.wasOpen, name == u"Other");
-        EXPECT_EQ(Told().size(), 1);
+        EXPECT_EQ(Told().size(), 2) << "the question and the refusal";
         EXPECT_EQ(db.DbName(), server.Name());
     }
     db.Con().ExecuteAsWritten(u"DROP DATABASE master WITH (FORCE)"_s);
