@@ -38,6 +38,9 @@ public:
     /// Returns whether the transaction of an `UnansweredCommit` was stored after all. Throws
     /// `UnansweredCommit` while that can't be found out.
     virtual bool WasStored(qint64 /*commit*/) { return false; }
+    /// For work that adds records but can't keep its commit for `WasStored`, such as a copy. Throws
+    /// once after an unanswered commit was stored after all: this may be the same work again.
+    virtual void RefuseRepetition() {}
     /// Succeeds even when the transaction was lost.
     virtual void Rollback(Level level) = 0;
     /// Returns whether the engine has rolled back the open transaction by itself, after a failure.

@@ -1,5 +1,6 @@
 #include "db/records/recordcopying.h"
 
+#include "data/backend.h"
 #include "db/formulas/fielddefaults.h"
 #include "db/records/followup.h"
 #include "db/records/innerlinks.h"
@@ -204,6 +205,7 @@ std::vector<LinkedTable> RecordCopying::LinkedTables() const {
 }
 
 QVariant RecordCopying::Run(const std::vector<LinkedTable>& linked, int copies) const {
+    CDb::Instance().Con().GetBackend().RefuseRepetition();
     Transaction transaction(CDb::Instance().Con());
     const RowSet original = Original();
     const std::vector<LinkedRows> linkedRows = FindLinkedRows(linked, original);

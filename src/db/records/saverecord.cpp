@@ -1,5 +1,6 @@
 #include "db/records/saverecord.h"
 
+#include "data/backend.h"
 #include "data/unansweredcommit.h"
 #include "db/records/confidential.h"
 #include "db/records/rowsave.h"
@@ -102,8 +103,11 @@ bool OpenRecord::IsChanged() const {
 
 SaveResult WriteRecord(const QString& table, const QVariant& key, const FieldValues& values,
                        const SaveOptions& options) {
+    Connection& connection = CDb::Instance().Con();
+    if (!Values::HasValue(key) && !options.unanswered && !connection.InTransaction())
+        connection.GetBackend().RefuseRepetition();
     // The lock comes first, so that no read below can fail unnoticed or go out of date.
-    Transaction transaction(CDb::Instance().Con());
+    Transaction transaction(connection);
     OpenRecord record(table, key);
     Recordset& rows = *record.Rows();
     for (const auto& [field, value] : options.automatic) {

@@ -1,3 +1,4 @@
+#include "data/backend.h"
 #include "data/connection.h"
 #include "data/patience.h"
 #include "data/recordset.h"
@@ -92,9 +93,9 @@ TEST_F(LostAnswers, WhoeverRepeatsAnythingElseIsToldThatItIsStored) {
     EXPECT_THROW(Insert(), UnansweredCommit);
     line.SetUnplugged(false);
     QThread::msleep(100);
-    EXPECT_THROW(Insert(), DbError);
+    EXPECT_THROW(connection.GetBackend().RefuseRepetition(), DbError);
+    EXPECT_NO_THROW(connection.GetBackend().RefuseRepetition());
     EXPECT_EQ(Count(), 1);
-    EXPECT_NO_THROW(Insert());
 }
 
 TEST_F(LostAnswers, AServerThatDoesNotEvenStopIsLeftBehind) {

@@ -175,11 +175,6 @@ void ServerLink::BeginWithWriteLock() {
 void ServerLink::Begin() {
     if (m_depth == 0) {
         AskForLostAnswer();
-        // The caller may be about to do the same again.
-        if (std::exchange(m_unexpected, 0) != 0)
-            throw DbError(DbError::Kind::Disconnected,
-                          u"Сервер ответил: предыдущие изменения сохранены. Обновите таблицу (F5) "
-                          u"и, если это ещё нужно, повторите действие."_s);
         BeginWithWriteLock();
         m_transactionChangedSchema = false;
         m_hasWritten = false;
@@ -256,6 +251,15 @@ bool ServerLink::WasStored(qint64 commit) {
     if (commit == m_unexpected)
         m_unexpected = 0;
     return m_foundStored.contains(commit);
+}
+
+void ServerLink::RefuseRepetition() {
+    AskForLostAnswer();
+    if (std::exchange(m_unexpected, 0) != 0)
+        throw DbError(
+            DbError::Kind::Disconnected,
+            u"Сервер ответил: предыдущие изменения сохранены. Обновите таблицу (F5) и, если "
+            u"это ещё нужно, повторите действие."_s);
 }
 
 void ServerLink::AskForLostAnswer() {

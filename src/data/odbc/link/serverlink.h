@@ -41,8 +41,9 @@ public:
     /// out what has happened: each transaction that writes ends with a random number, in a row that
     /// belongs to this running program. Throws `UnansweredCommit` while nobody can say.
     void Commit();
-    /// See `Backend::WasStored`.
+    // See `Backend`.
     bool WasStored(qint64 commit);
+    void RefuseRepetition();
     /// Must be called before each write.
     void NoteWrite() { m_hasWritten = true; }
     /// Never fails.
