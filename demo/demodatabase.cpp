@@ -1,6 +1,7 @@
 #include "demo/demodatabase.h"
 
 #include "data/dbfile.h"
+#include "data/duecopy.h"
 #include "db/cdb.h"
 #include "db/settings/linkindexes.h"
 #include "demo/rows.h"
@@ -35,6 +36,8 @@ void MakeDemoDatabase(const QString& path) {
     {
         CDb db;
         db.Con().Open(file.fileName());
+        // Invented records need no backup.
+        const ProgramNotes notes(db.Con());
         Transaction transaction(db.Con());
         Demo::CreateTables(db.Con());
         Demo::FillTables(db.Con());

@@ -34,9 +34,10 @@ bool IsCompactionDue() {
 }
 
 /// Once in a while, to those who keep their own patients among the invented ones.
-void AdviseOwnDatabase(bool hasBackups) {
+void AdviseOwnDatabase() {
     constexpr int inventedRecords = 300;
     CDb& db = CDb::Instance();
+    const bool hasBackups = TextToBoolean(db.GetDbSetting(u"DoBackup"_s));
     const bool isDemo = IsLikeAny(QFileInfo(db.DbName()).fileName(), false,
                                   {u"DemoDatabase.mdb"_s, u"DemoDatabase#.mdb"_s});
     if (!isDemo || QRandomGenerator::global()->bounded(10) != 0 ||
@@ -51,9 +52,10 @@ void AdviseOwnDatabase(bool hasBackups) {
 }
 
 void Maintain() {
-    const std::optional<DueBackup> backup = PlanBackup();
-    AdviseOwnDatabase(backup.has_value());
+    AdviseOwnDatabase();
+    // What was typed last belongs into the copy.
     CloseAllGrids();
+    const std::optional<DueBackup> backup = PlanBackup();
     Step([] {
         if (IsCompactionDue())
             CompactDb({.reconnect = false});
@@ -68,5 +70,9 @@ void CloseDatabase(bool maintenance) {
     CDb& db = CDb::Instance();
     if (db.IsOpen() && maintenance)
         Step(Maintain);
+    else if (db.IsEntered()) {
+        Step(CloseAllGrids);
+        Step(MakeQuickBackup);
+    }
     Step([&] { db.CloseConnection(); });
 }

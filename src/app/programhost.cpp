@@ -4,6 +4,7 @@
 #include "app/exitapp.h"
 #include "app/frmlogin.h"
 #include "app/frmmain.h"
+#include "app/frmnewpassword.h"
 #include "app/frmsplash.h"
 #include "app/program.h"
 #include "app/statusline.h"
@@ -77,6 +78,10 @@ QString ProgramHost::ChooseFileToSave(const FileChoice& choice) {
 
 QString ProgramHost::AskText(const TextChoice& choice) {
     return InputBox({.prompt = choice.prompt, .title = choice.title, .text = choice.text});
+}
+
+QString ProgramHost::AskNewPassword(const QString& text) {
+    return frmNewPassword::Ask(text);
 }
 
 QString ProgramHost::ChooseFromList(const ListChoice& choice) {

@@ -30,6 +30,7 @@ public:
     QString ChooseFileToSave(const FileChoice& choice) override;
 
     QString AskText(const TextChoice& choice) override;
+    QString AskNewPassword(const QString& text) override;
     QString ChooseFromList(const ListChoice& choice) override;
     std::optional<Checked> ChooseChecked(const ChecklistChoice& choice) override;
 

@@ -2,6 +2,7 @@
 
 #include "data/connection.h"
 #include "data/dbfile.h"
+#include "data/duecopy.h"
 #include "data/replica/member/membership.h"
 #include "data/sqlite/database.h"
 #include "data/sqlite/statement.h"
@@ -112,6 +113,7 @@ void EnsureIdentity(Connection& connection) {
     if (sqlite3_db_readonly(file.Handle(), "main") || IsSettled(DatabaseIdentity::Read(file)))
         return;
     const Replica::WritableScope writable(file);
+    const ProgramNotes notes(connection);
     Transaction transaction(connection);
     // Another user may have come first.
     std::optional<DatabaseIdentity> identity = DatabaseIdentity::Read(file);
@@ -126,15 +128,18 @@ void EnsureIdentity(Connection& connection) {
     transaction.Commit();
 }
 
-void RememberBackup(Connection& connection, qint64 number) {
+void RememberBackup(Connection& connection, qint64 version, qint64 number) {
     Database& file = connection.File();
     const Replica::WritableScope writable(file);
+    const ProgramNotes notes(connection);
     Transaction transaction(connection);
+    if (connection.DataVersion() == version)
+        DueCopy::Clear(file);
     std::optional<DatabaseIdentity> identity = DatabaseIdentity::Read(file);
-    if (!IsSettled(identity))
-        return;
-    identity->AddBackupNumber(number);
-    connection.BeforeWrite({});
-    identity->Write(file);
+    if (number != 0 && IsSettled(identity)) {
+        identity->AddBackupNumber(number);
+        connection.BeforeWrite({});
+        identity->Write(file);
+    }
     transaction.Commit();
 }

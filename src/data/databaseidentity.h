@@ -54,5 +54,7 @@ struct DatabaseIdentity {
 /// nothing when the file can't be written.
 void EnsureIdentity(Connection& connection);
 
-/// Notes in a database that a backup with this number was made of it.
-void RememberBackup(Connection& connection, qint64 number);
+/// Notes in a database that a backup was made of it when `DataVersion` was `version`. So none is
+/// due any more, unless others have saved something since. The backup's number is 0 when the user
+/// asked for it.
+void RememberBackup(Connection& connection, qint64 version, qint64 number);

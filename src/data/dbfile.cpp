@@ -2,6 +2,7 @@
 
 #include "data/connection.h"
 #include "data/databaseidentity.h"
+#include "data/duecopy.h"
 #include "data/presence.h"
 #include "data/sqlite/database.h"
 #include "data/sqlite/sharevfs.h"
@@ -191,15 +192,29 @@ private:
             throw database.Error(SQLITE_CORRUPT);
     }
 
+    /// Returns the time of a file that is written in the folder now, or no time. It comes from the
+    /// file server, whose clock may differ from this computer's.
+    QDateTime TimeInFolder() const {
+        QFile probe(m_path);
+        if (!probe.open(QFile::WriteOnly | QFile::NewOnly))
+            return {};
+        probe.close();
+        const QDateTime time = QFileInfo(m_path).lastModified();
+        probe.remove();
+        return time;
+    }
+
     /// Deletes what programs left in this folder when they were killed, for whatever target. Files
     /// of the last hour are kept, since another program may still be writing them.
     void RemoveLeftovers() const {
         static const QRegularExpression leftover(QRegularExpression::escape(ending) +
                                                  u"[0-9a-z]+(-journal|\\.ldb)?$"_s);
-        const QDateTime anHourAgo = QDateTime::currentDateTime().addSecs(-3600);
-        for (const QFileInfo& file :
-             QFileInfo(m_target).dir().entryInfoList({u'*' + ending + u'*'}, QDir::Files))
-            if (leftover.match(file.fileName()).hasMatch() && file.lastModified() < anHourAgo)
+        const QFileInfoList files =
+            QFileInfo(m_target).dir().entryInfoList({u'*' + ending + u'*'}, QDir::Files);
+        const QDateTime now = files.isEmpty() ? QDateTime() : TimeInFolder();
+        for (const QFileInfo& file : files)
+            if (leftover.match(file.fileName()).hasMatch() &&
+                file.lastModified().secsTo(now) > 3600)
                 QFile::remove(file.filePath());
     }
 
@@ -447,11 +462,13 @@ void DbFile::Copy(Connection& from, const QString& target) {
 }
 
 void DbFile::BackUp(Connection& from, const QString& target, bool byHand) {
-    // A file that can't be written can't remember a number either, but nor does it change.
-    const bool isNumbered = !byHand && !sqlite3_db_readonly(from.File().Handle(), "main");
-    const qint64 number = DatabaseIdentity::NewBackupNumber();
+    // A file that can't be written can't remember a backup either, but nor does it change.
+    const bool canRemember = !sqlite3_db_readonly(from.File().Handle(), "main");
+    const qint64 number = byHand || !canRemember ? 0 : DatabaseIdentity::NewBackupNumber();
+    qint64 version = 0;
     WriteFrom(from, target, [&](const QString& path) {
         const QDateTime time = Values::Now();
+        version = from.DataVersion();
         CopyPages(from.File(), path);
         Database copy(path);
         DatabaseIdentity identity = DatabaseIdentity::Read(copy).value_or(DatabaseIdentity());
@@ -459,16 +476,18 @@ void DbFile::BackUp(Connection& from, const QString& target, bool byHand) {
                            .name = QFileInfo(target).fileName(),
                            .time = time,
                            .byHand = byHand};
-        if (isNumbered)
+        if (number != 0)
             identity.AddBackupNumber(number);
         identity.Write(copy);
+        DueCopy::Clear(copy);
     });
-    if (!isNumbered)
+    if (!canRemember)
         return;
     try {
-        RememberBackup(from, number);
+        RememberBackup(from, version, number);
     } catch (const DbError&) {
-        // The backup is whole. The next one doesn't know it, and takes another name.
+        // The backup is whole. The next one doesn't know it, and takes another name. It is made
+        // soon, since it stays due.
     }
 }
 

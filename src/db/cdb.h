@@ -87,6 +87,8 @@ public:
         int id = 1;
         QString name = {};
         QString role = {};  ///< Empty for an ordinary user.
+        /// The password that he typed is the initial one, which everybody knows.
+        bool hasInitialPassword = false;
     };
 
     // Opening and closing (opening.cpp, closing.cpp, connectedusers.cpp). These report their own
@@ -121,6 +123,8 @@ public:
     static constexpr QStringView guestRole = u"Гость";
 
     const User& SignedIn() const { return m_user; }
+    /// Returns false while a database is being opened and nobody has got in yet.
+    bool IsEntered() const { return m_isEntered; }
     int UserID() const { return m_user.id; }
     const QString& UserName() const { return m_user.name; }
     const QString& UserRole() const { return m_user.role; }

@@ -36,6 +36,8 @@ public:
     virtual QString ChooseFileToOpen(const FileChoice& choice) = 0;
     virtual QString ChooseFileToSave(const FileChoice& choice) = 0;
     virtual QString AskText(const TextChoice& choice) = 0;
+    /// Shows the text and asks for a new password, which the user types twice.
+    virtual QString AskNewPassword(const QString& text) = 0;
     /// Returns the chosen item, or the text that the user typed instead.
     virtual QString ChooseFromList(const ListChoice& choice) = 0;
     virtual std::optional<Checked> ChooseChecked(const ChecklistChoice& choice) = 0;

@@ -14,6 +14,7 @@ public:
     QString ChooseFileToOpen(const FileChoice&) override { return {}; }
     QString ChooseFileToSave(const FileChoice&) override { return {}; }
     QString AskText(const TextChoice&) override { return {}; }
+    QString AskNewPassword(const QString&) override { return {}; }
     QString ChooseFromList(const ListChoice&) override { return {}; }
     std::optional<Checked> ChooseChecked(const ChecklistChoice&) override { return {}; }
     bool CommitAllGrids() override { return true; }

@@ -22,6 +22,10 @@ struct FakeHost : SilentHost {
         return checked;
     }
     bool CommitAllGrids() override { return !rowIsRefused; }
+    QString AskNewPassword(const QString& text) override {
+        passwordTexts += text;
+        return newPassword;
+    }
     void RefreshTabs() override { ++refreshedTabs; }
     void ExitApp(bool) override { ++exits; }
     bool IsShuttingDown() const override { return shuttingDown; }
@@ -31,6 +35,8 @@ struct FakeHost : SilentHost {
     QString chosenItem;
     std::optional<Checked> checked;
     QStringList offered;
+    QStringList passwordTexts;
+    QString newPassword;
     int refreshedTabs = 0;
     int exits = 0;
     bool rowIsRefused = false;

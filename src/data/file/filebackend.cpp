@@ -1,6 +1,7 @@
 #include "data/file/filebackend.h"
 
 #include "data/dberror.h"
+#include "data/duecopy.h"
 #include "data/file/filequeryreader.h"
 #include "data/file/filerowwriter.h"
 #include "data/jet/parser.h"
@@ -237,11 +238,14 @@ void FileBackend::Begin(Level level) {
     m_database.Run(level == Level::Nested ? "SAVEPOINT nested" : "BEGIN IMMEDIATE");
     if (level == Level::Outermost) {
         m_generationAtBegin = m_generation;
+        m_makesCopyDue = false;
         m_database.ForgetStop();
     }
 }
 
 void FileBackend::Commit(Level level) {
+    if (level == Level::Outermost && m_makesCopyDue)
+        DueCopy::Note(m_database);
     m_database.Run(level == Level::Nested ? "RELEASE nested" : "COMMIT");
 }
 
@@ -316,6 +320,7 @@ void FileBackend::EndKeptReading() noexcept {
 void FileBackend::NoteWrite(const QString& table, const QStringList& fields) {
     m_writes.Note(table, fields);
     m_newKeys.BeginStatement();
+    m_makesCopyDue |= !m_writesNotes;
 }
 
 qint64 FileBackend::DataVersion() {

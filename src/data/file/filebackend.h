@@ -13,6 +13,8 @@
 #include <QCache>
 #include <QElapsedTimer>
 
+#include <utility>
+
 /// A prepared SELECT, which can be run again with other literals. All statements of the same shape
 /// share it, so it may be used only inside the `ReadLock` in which it was returned.
 struct PreparedSelection {
@@ -66,6 +68,9 @@ public:
     const Schema& CurrentSchema();
     /// Knows whether other programs have the file open, and can lock it for this one.
     Presence& Users() { return m_presence; }
+    /// Sets whether the next writes are only notes of the program, and returns what was set before.
+    /// See `ProgramNotes`.
+    bool SetWritesNotes(bool on) { return std::exchange(m_writesNotes, on); }
     /// Records what this connection has written. Schema changes of other users are included.
     const WriteLog& Writes() const { return m_writes; }
 
@@ -96,6 +101,9 @@ private:
     int m_batches = 0;
     /// Runs while the lock is held for the next reader of a batch.
     QElapsedTimer m_kept;
+    bool m_writesNotes = false;
+    /// The open transaction has written something that belongs into the next copy.
+    bool m_makesCopyDue = false;
     /// Exists during a batch and follows the event loop.
     std::unique_ptr<QObject> m_loop;
     /// The limit is the total length of their shapes, enough for some hundreds of statements.

@@ -1,3 +1,4 @@
+#include "data/duecopy.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/host.h"
@@ -38,6 +39,7 @@ const QStringView outdatedSettings[] = {
 const QStringView storedDefaults[] = {u"GridRowHeight", u"ToolbarCaptionsVisible"};
 
 void CleanSettings() {
+    const ProgramNotes notes(CDb::Instance().Con());
     const auto clean = [](const auto& conditions) {
         for (const QStringView condition : conditions)
             ExecuteSettingsCleanup(u"DELETE FROM tblSettings WHERE "_s + condition.toString());

@@ -64,11 +64,9 @@ QString FileToOpen(const QString& path) {
 
 /// The end of the program backs up only what is open then.
 void BackUpBeforeLeaving() {
-    const std::optional<DueBackup> backup = PlanBackup();
-    if (!backup)
-        return;
     OpeningScreen::Installed().CloseTables();
-    MakeDueBackup(*backup);
+    if (const std::optional<DueBackup> backup = PlanBackup())
+        MakeDueBackup(*backup);
 }
 
 /// `returns` means that the same database is opened again.
@@ -86,7 +84,7 @@ void RequireAdministrator() {
     const QString added = AddMissingAdministrator();
     // Other users need not learn how to become administrators.
     if (hasNobody && !added.isEmpty())
-        Tell(NewAdministratorText(added), Messages::Icon::Information);
+        IntroduceAdministrator(added);
 }
 
 /// Brings the database to this version's format. Returns false when it can't be used, because the
@@ -136,6 +134,16 @@ std::optional<CDb::User> SignIn(const std::optional<CDb::User>& known) {
     return user;
 }
 
+/// What somebody is told who has just come into the database.
+void Greet(const CDb& db) {
+    if (IsAdministrator() && db.SignedIn().hasInitialPassword)
+        Tell(
+            u"Вы вошли с начальным паролем, который знают все. Смените его в таблице "
+            u"\"Пользователи\" (меню \"Таблицы\"), в колонке \"Пароль\"."_s,
+            Messages::Icon::Warning);
+    CatchUpOnBackup();
+}
+
 }  // namespace
 
 void CDb::ConnectToDb(const Opening& opening) {
@@ -144,11 +152,15 @@ void CDb::ConnectToDb(const Opening& opening) {
         return;
     const QScopedValueRollback connecting(m_isConnecting, true);
     int step = 1;
+    // After maintenance, the user comes back to where he was.
+    const bool returns = opening.user && (!IsOpen() || opening.user->id == UserID());
     try {
         if (NamesServerDatabase(opening))
             OpenOnServer(opening, step);
         else
             OpenFile(opening, step);
+        if (IsOpen() && !returns)
+            Step([&] { Greet(*this); });
     } catch (const std::exception& error) {
         Messages::Installed().ShowErrorMessage(u"CDb.ConnectToDb line "_s + QString::number(step),
                                                error);

@@ -7,12 +7,15 @@
 #include "db/records/lookupadditions.h"
 #include "db/records/saverecord.h"
 #include "db/settings/tablesettings.h"
+#include "db/users/accounts.h"
+#include "db/users/signin.h"
 #include "db/users/usertables.h"
 #include "util/files/fileerror.h"
 #include "util/files/operations.h"
 #include "util/messages.h"
 #include "util/values/value.h"
 
+#include <algorithm>
 #include <tuple>
 
 using namespace Qt::StringLiterals;
@@ -58,11 +61,29 @@ bool RenameFileOf(const FollowUp::ChangedLink& link) {
     }
 }
 
+/// Returns the names of saved accounts that have no password. Throws when nobody, or everybody,
+/// could administer the database.
+QStringList CheckAccount(const RecordChange& change) {
+    RequireActiveAdministrator();
+    const std::vector<Account> accounts = GetAccounts();
+    const auto account = std::ranges::find(accounts, change.key.toInt(), &Account::id);
+    if (account == accounts.end() || !account->lacksPassword)
+        return {};
+    // An account that came so can still get another name.
+    const bool isOpened = change.isNew || change.Find(u"UserRole"_s) || change.Find(u"Dead"_s);
+    if (account->isAdministrator && isOpened)
+        throw DbError(DbError::Kind::Denied,
+                      u"Администратору нужен пароль, иначе под его именем войдёт любой. Введите "
+                      u"пароль и сохраните запись ещё раз."_s);
+    return {account->name};
+}
+
 }  // namespace
 
 void FollowUp::Append(const FollowUp& other) {
     Unite(failures, other.failures);
     Unite(renewedNumbers, other.renewedNumbers);
+    Unite(openAccounts, other.openAccounts);
     listsChanged |= other.listsChanged;
     newAccounts.insert(newAccounts.end(), other.newAccounts.begin(), other.newAccounts.end());
     changedLinks.insert(changedLinks.end(), other.changedLinks.begin(), other.changedLinks.end());
@@ -86,9 +107,12 @@ FollowUp RunFollowUp(const RecordChange& change, const TableSettings& settings) 
     followUp.listsChanged = additions.settingsChanged;
     followUp.failures += additions.failures;
     followUp.changedLinks = ChangedLinks(change, settings);
-    if (change.isNew && Values::SameText(change.baseTable, usersTable))
-        followUp.newAccounts = {change.key.toInt()};
     followUp.triggers = RunTriggers(change);
+    if (!Values::SameText(change.baseTable, usersTable))
+        return followUp;
+    followUp.openAccounts = CheckAccount(change);
+    if (change.isNew)
+        followUp.newAccounts = {change.key.toInt()};
     return followUp;
 }
 
@@ -108,6 +132,11 @@ bool FinishFollowUp(const FollowUp& followUp) {
     if (!followUp.failures.isEmpty())
         Messages::Installed().ShowMessage(
             u"Запись сохранена.\n\n"_s + followUp.failures.join(u"\n\n"), Messages::Icon::Warning);
+    if (!followUp.openAccounts.isEmpty())
+        Messages::Installed().ShowNotice(
+            u"Входят без пароля: %1. Задайте пароль, чтобы никто другой не вошёл под этим именем"_s
+                .arg(followUp.openAccounts.join(u", ")),
+            10);
     bool isTakenBack = false;
     for (const FollowUp::ChangedLink& link : followUp.changedLinks)
         isTakenBack |= RenameFileOf(link);

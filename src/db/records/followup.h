@@ -25,6 +25,8 @@ struct FollowUp {
     QStringList renewedNumbers;
     /// The keys of the accounts that were added.
     std::vector<int> newAccounts;
+    /// The names of the saved accounts that have no password.
+    QStringList openAccounts;
     /// One sentence for the user about each history entry or list addition that was not written.
     QStringList failures;
 
@@ -35,7 +37,8 @@ struct FollowUp {
 
 /// Writes the history, adds typed values to their lists and runs the triggers. Call it inside the
 /// transaction, when the record is written and `change` has its key. A step that fails does not
-/// undo the record; `FinishFollowUp` reports it.
+/// undo the record; `FinishFollowUp` reports it. Throws only for an account with which nobody, or
+/// everybody, could administer the database.
 FollowUp RunFollowUp(const RecordChange& change, const TableSettings& settings);
 
 /// Shows a notice that names the renewed numbers, and returns false when there are none.

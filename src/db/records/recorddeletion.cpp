@@ -4,10 +4,13 @@
 #include "db/records/foreignkeys.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
+#include "db/users/accounts.h"
 #include "db/users/rights.h"
+#include "db/users/usertables.h"
 #include "sql/filters/filtercondition.h"
 #include "sql/text/sqlname.h"
 #include "util/text/quote.h"
+#include "util/values/compare.h"
 #include "util/values/value.h"
 
 #include <algorithm>
@@ -164,6 +167,8 @@ int RecordDeletion::DeleteByBookmarks() {
         m_rows->Delete();
         ++count;
     });
+    if (Values::SameText(GetBaseTable(m_table), usersTable))
+        RequireActiveAdministrator();
     return count;
 }
 

@@ -117,7 +117,9 @@ RowSave::RowSave(SaveTarget target, Recordset& rows) : m_target(std::move(target
         if (!IsPasswordField(field) || !field.IsChanged())
             continue;
         try {
-            field.SetValue(ToStoredPassword(field.Value().toString()));
+            const QString typed = field.Value().toString();
+            // Nobody sees the old one, so an empty box means that it stays.
+            field.SetValue(typed.isEmpty() ? field.OriginalValue() : ToStoredPassword(typed));
         } catch (const DbError& error) {
             throw WithoutSecret(error, m_target.table, field.Name());
         }

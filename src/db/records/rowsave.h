@@ -37,7 +37,8 @@ void RequireChangeableField(const QString& table, const QString& field);
 /// when the row must not or can't be saved.
 class RowSave {
 public:
-    /// Replaces the passwords that were typed into the row by their hashes.
+    /// Replaces the passwords that were typed into the row by their hashes. An empty one leaves the
+    /// stored one as it is.
     RowSave(SaveTarget target, Recordset& rows);
 
     /// Asks the rights and notes the old values, so the row must have been read inside the

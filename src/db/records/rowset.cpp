@@ -4,7 +4,9 @@
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
+#include "db/users/accounts.h"
 #include "db/users/rights.h"
+#include "db/users/usertables.h"
 #include "sql/filters/filtercondition.h"
 #include "sql/text/sqlname.h"
 #include "util/text/literals.h"
@@ -87,7 +89,10 @@ QString RowSet::FromWhere() const {
 }
 
 int RowSet::Delete() const {
-    return CDb::Instance().Con().Execute(u"DELETE"_s + FromWhere());
+    const int count = CDb::Instance().Con().Execute(u"DELETE"_s + FromWhere());
+    if (Values::SameText(GetBaseTable(table), usersTable))
+        RequireActiveAdministrator();
+    return count;
 }
 
 void AddRows(RowsByTable& all, const RowSet& rows) {

@@ -1,3 +1,4 @@
+#include "data/duecopy.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/dictionary.h"
@@ -30,6 +31,14 @@ bool IsLayoutSetting(const QString& name) {
                                          u"*.GridColOrder"_s, u"*.GridColMerge"_s,
                                          u"*.TreeVisible"_s,  u"*.FilterBarVisible"_s};
     return IsLikeAny(name, true, patterns);
+}
+
+/// Returns whether the settings only say how a user likes to see his tables, such as the widths of
+/// columns. They are stored when he merely looks at something.
+bool AreLooks(const QStringList& names) {
+    return std::ranges::all_of(names, [](const QString& name) {
+        return name.isEmpty() || (IsUserSetting(name) && !IsForAdministrators(name));
+    });
 }
 
 void RequireRightToWrite(CDb& db, const QStringList& names) {
@@ -146,6 +155,7 @@ void CDb::StoreOwnSetting(const QString& name, const QString& value) {
     RequireRightToWrite(*this, {name});
     const QString nameLiteral = QuoteValue(name);
     const QString valueLiteral = QuoteValue(value);
+    const ProgramNotes notes(m_con, AreLooks({name}));
     // Nobody can add the row between the two statements.
     Transaction transaction(m_con);
     if (m_con.Execute(u"UPDATE tblSettings SET SettingValue = %1 WHERE SettingName = %2"_s.arg(
@@ -163,6 +173,7 @@ void CDb::DeleteSettings(const QStringList& names) {
     QStringList literals;
     for (const QString& name : names)
         literals += QuoteValue(name);
+    const ProgramNotes notes(m_con, AreLooks(names));
     m_con.Execute(u"DELETE FROM tblSettings WHERE SettingName IN ("_s + literals.join(u", ") +
                   u')');
     if (m_settings)

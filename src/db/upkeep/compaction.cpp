@@ -1,6 +1,7 @@
 #include "db/upkeep/compaction.h"
 
 #include "data/dbfile.h"
+#include "data/duecopy.h"
 #include "data/presence.h"
 #include "db/allornothing.h"
 #include "db/cdb.h"
@@ -15,7 +16,9 @@
 #include "db/upkeep/emptying.h"
 #include "db/upkeep/folders.h"
 #include "db/upkeep/serverkeys.h"
+#include "db/users/accounts.h"
 #include "db/users/rights.h"
+#include "db/users/usertables.h"
 #include "sql/text/sqlname.h"
 #include "util/files/operations.h"
 #include "util/messages.h"
@@ -155,7 +158,10 @@ bool CompactDb(const CompactOptions& options) {
     const QString path = db.DbName();
     const CDb::User user = db.SignedIn();
     const qint64 sizeBefore = GetFileSize(path, SizeUnit::Kb);
-    Step([&] { db.StoreOwnSetting(u"LastCompact"_s, Values::Now().toString(u"yyyy-MM-dd")); });
+    Step([&] {
+        const ProgramNotes notes(db.Con());
+        db.StoreOwnSetting(u"LastCompact"_s, Values::Now().toString(u"yyyy-MM-dd"));
+    });
     const QStringList keptCounters = CountersToKeep();
     const QString backups = IsAdministrator() ? GetBackupFolder() : QString();
     db.CloseConnection();
@@ -197,6 +203,8 @@ bool ClearDb(const QStringList& tables) {
     host.CloseCurrentGrid();
     const bool cleared = AllOrNothing(u"CDb.ClearDb"_s, [&] {
         EmptyTables(db.Con(), tables);
+        if (tables.contains(usersTable, Qt::CaseInsensitive))
+            RequireActiveAdministrator();
         db.SetCompactNeeded(true);
     });
     db.RefreshDictionary();

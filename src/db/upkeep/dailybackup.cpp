@@ -1,28 +1,34 @@
 #include "db/upkeep/dailybackup.h"
 
+#include "data/duecopy.h"
 #include "data/presence.h"
 #include "db/cdb.h"
-#include "db/upkeep/backupfiles.h"
+#include "db/openingscreen.h"
 #include "db/upkeep/folders.h"
 #include "db/users/rights.h"
-#include "db/users/signin.h"
-#include "db/users/userrules.h"
+#include "util/files/paths.h"
+#include "util/machine/regstore.h"
 #include "util/messages.h"
 #include "util/text/dates.h"
 #include "util/text/numbers.h"
-#include "util/text/quote.h"
 #include "util/values/clock.h"
 
+#include <QElapsedTimer>
+#include <QFileInfo>
+#include <QStorageInfo>
 #include <QThread>
 
-#include <algorithm>
 #include <functional>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
+/// The day of the last backup on a server.
 const QString lastBackup = u"LastBackup"_s;
+/// How long the last backup on this machine took, in milliseconds, and of which file it was:
+/// "640|/home/anna/База.mdb".
+const QString lastDuration = u"BackupDuration"_s;
 
 bool IsOn(const QString& setting) {
     return TextToBoolean(CDb::Instance().GetDbSetting(setting));
@@ -58,78 +64,109 @@ bool MayMakeBackup() {
     return db.Con().IsOnServer() ? db.Multiuser() && IsAdministrator() : SeesEverything();
 }
 
-/// Returns whether somebody who may make the copy stays in the database.
-bool WillOthersRenewCopy() {
-    const std::vector<Account> accounts = GetAccounts();
-    return std::ranges::any_of(CDb::Instance().Con().Users().Others(), [&](const auto& program) {
-        const auto account = std::ranges::find(accounts, program.user, &Account::name);
-        return account != accounts.end() &&
-               (account->isAdministrator || SeesEverything(LoadPermissionRules(account->id)));
-    });
+bool IsDue() {
+    CDb& db = CDb::Instance();
+    return db.Con().IsOnServer() ? TextToDate(db.ReadOwnSetting(lastBackup)) != Values::Today()
+                                 : DueCopy::Since(db.Con().File()).has_value();
 }
 
-/// Always false for a file where nobody signs in. A date in the future comes from a computer whose
-/// clock is wrong, and counts as none.
-bool IsMadeToday() {
-    CDb& db = CDb::Instance();
-    return (db.Multiuser() || db.Con().IsOnServer()) &&
-           TextToDate(db.ReadOwnSetting(lastBackup)) == Values::Today();
+std::optional<DueBackup> ReadDueBackup() {
+    if (!IsDue() || !IsOn(u"DoBackup"_s))
+        return {};
+    return DueBackup{.options = {.database = CDb::Instance().DbName(),
+                                 .target = GetBackupFileName(),
+                                 .endApp = true,
+                                 .mayRestore = IsAdministrator(),
+                                 .remark = TellBackupFolderLost(),
+                                 .maxFiles = MaxFilesSetting()},
+                     .asksFirst = IsOn(u"ConfirmBackup"_s)};
 }
 
-/// Notes in the database, open or not, that today's backup is made.
-void NoteBackup(const QString& database) {
+/// Makes the backup and notes how long it took.
+void MakeBackup(const BackupOptions& options) {
     CDb& db = CDb::Instance();
-    const QString today = Values::Today().toString(u"yyyy-MM-dd"_s);
-    if (db.IsOpen())
-        return db.StoreOwnSetting(lastBackup, today);
-    // A compaction has closed it.
-    Connection connection;
-    connection.Open(database);
-    Transaction transaction(connection);
-    const QString name = QuoteValue(lastBackup);
-    connection.Execute(u"DELETE FROM tblSettings WHERE SettingName = "_s + name);
-    connection.Execute(u"INSERT INTO tblSettings (SettingName, SettingValue) VALUES (%1, %2)"_s.arg(
-        name, QuoteValue(today)));
-    transaction.Commit();
+    QElapsedTimer timer;
+    timer.start();
+    if (!DoBackup(options))
+        return;
+    if (db.Con().IsOnServer())
+        db.StoreOwnSetting(lastBackup, Values::Today().toString(u"yyyy-MM-dd"_s));
+    else
+        SaveRegSetting(lastDuration, QString::number(timer.elapsed()) + u'|' + options.database);
+}
+
+/// Returns why no copy could be made there now, or an empty text when nothing seems to be wrong.
+QString FindProblem(const BackupOptions& options) {
+    if (options.target.isEmpty())
+        return u"Формула имени её файла в настройках программы не даёт имени."_s;
+    const QString folder = GetFolderOfPath(options.target);
+    // A missing folder is made inside an existing one.
+    const QString existing = QFileInfo(folder).isDir() ? folder : GetParentFolder(folder);
+    if (!QFileInfo(existing).isDir())
+        return u"Папка для копий \"%1\" не найдена."_s.arg(folder);
+    if (!QFileInfo(existing).isWritable())
+        return u"В папку для копий \"%1\" нельзя записывать."_s.arg(folder);
+    if (QStorageInfo(existing).bytesAvailable() < QFileInfo(options.database).size())
+        return u"На диске с папкой для копий \"%1\" не хватает места."_s.arg(folder);
+    return {};
+}
+
+/// A day in the future comes from a computer whose clock is wrong, so nobody knows how long it is.
+void TellOverdue(const QDate& since, const QString& problem) {
+    const qint64 days = since.daysTo(Values::Today().date());
+    if (days >= 0 && days < 3)
+        return;
+    const QString start =
+        days < 0
+            ? u"Последних изменений в базе данных нет ни в одной резервной копии."_s
+            : u"Изменений, внесённых в базу данных с %1, нет ни в одной резервной копии."_s.arg(
+                  since.toString(u"dd.MM.yyyy"_s));
+    Messages::Installed().ShowMessage(
+        start + (problem.isEmpty() ? QString() : u"\n\n"_s + problem) +
+            u"\n\nСделайте копию сейчас командой \"Файл → Создать резервную копию...\"."_s,
+        Messages::Icon::Warning, u"Резервное копирование"_s);
 }
 
 }  // namespace
 
 std::optional<DueBackup> PlanBackup() {
-    if (!MayMakeBackup())
-        return {};
     std::optional<DueBackup> due;
-    bool isMade = false;
-    const auto read = [&] {
-        if (!IsOn(u"DoBackup"_s))
-            return;
-        due = {.options = {.database = CDb::Instance().DbName(),
-                           .target = GetBackupFileName(),
-                           .endApp = true,
-                           .mayRestore = IsAdministrator(),
-                           .remark = TellBackupFolderLost(),
-                           .maxFiles = MaxFilesSetting()},
-               .asksFirst = IsOn(u"ConfirmBackup"_s)};
-        isMade = IsMadeToday();
-    };
-    if (!ReadWhenFree(read) || !due)
-        return {};
-    if (!isMade)
-        return due;
-    // On a server, one a day is enough. A file's copy lacks what was entered since.
-    Connection& connection = CDb::Instance().Con();
-    if (connection.IsOnServer())
-        return {};
-    // Otherwise two who leave at the same moment would rely on each other.
-    connection.Users().SetUser({});
-    const bool renews =
-        !WillOthersRenewCopy() || HasBackupOfToday(due->options.database, due->options.target);
-    return renews ? due : std::nullopt;
+    const bool isRead = MayMakeBackup() && ReadWhenFree([&] { due = ReadDueBackup(); });
+    return isRead ? due : std::nullopt;
 }
 
 void MakeDueBackup(const DueBackup& due) {
-    if ((!due.asksFirst ||
-         Messages::Installed().AskYesNo(u"Создать резервную копию базы данных?"_s)) &&
-        DoBackup(due.options))
-        NoteBackup(due.options.database);
+    if (!due.asksFirst || Messages::Installed().AskYesNo(u"Создать резервную копию базы данных?"_s))
+        MakeBackup(due.options);
+}
+
+void MakeQuickBackup() {
+    CDb& db = CDb::Instance();
+    constexpr int longest = 2000;
+    const QString last = GetRegSetting(lastDuration);
+    const bool isQuick =
+        last.section(u'|', 1) == db.DbName() && TextToLong(last.section(u'|', 0, 0)) < longest;
+    if (!isQuick || db.Con().IsOnServer() || !MayMakeBackup())
+        return;
+    std::optional<DueBackup> due = ReadDueBackup();
+    if (!due || !FindProblem(due->options).isEmpty())
+        return;
+    due->options.mayRestore = false;
+    MakeBackup(due->options);
+}
+
+void CatchUpOnBackup() {
+    CDb& db = CDb::Instance();
+    if (db.Con().IsOnServer() || !MayMakeBackup())
+        return;
+    const std::optional<QDate> since = DueCopy::Since(db.Con().File());
+    std::optional<DueBackup> due = since ? ReadDueBackup() : std::nullopt;
+    if (!due)
+        return;
+    if (!db.Con().Users().IsAlone())
+        return TellOverdue(*since, FindProblem(due->options));
+    OpeningScreen::Installed().ShowProgressStep(u"Резервное копирование..."_s);
+    // The database is open, so it can't be replaced.
+    due->options.mayRestore = false;
+    MakeDueBackup(*due);
 }

@@ -4,11 +4,11 @@
 
 #include <optional>
 
-// The backup that is made unasked when people leave a database: at the end of the program, or when
-// they open another one. A copy holds every record, so it is left to those from whom no rule hides
-// anything. Where users sign in, the first of them to leave makes the day's copy for all. The last
-// of them in the database renews it, and so does everybody in whose folder it lies. On a server,
-// administrators who have signed in alone make it, once a day.
+// The backups that are made unasked. One is due from the first change of records or structure after
+// the last one (data/duecopy.h), and whoever may make it does so when he leaves the database, or
+// when he opens it and is alone there, since nobody can save meanwhile. A copy holds every record,
+// so it is left to those from whom no rule hides anything. On a server, administrators who have
+// signed in alone make it, once a day, when they leave.
 
 struct DueBackup {
     BackupOptions options;
@@ -20,6 +20,13 @@ struct DueBackup {
 /// tells the user that no backup is made.
 std::optional<DueBackup> PlanBackup();
 
-/// Asks the user if that is wanted, makes the backup and notes the day. The database may be closed
-/// by now.
+/// Asks the user if that is wanted, and makes the backup. A file may be closed by now.
 void MakeDueBackup(const DueBackup& due);
+
+/// Makes the backup while the system is shutting down, if the last one took less than two seconds.
+/// Asks and tells nothing: otherwise it stays due.
+void MakeQuickBackup();
+
+/// Makes a backup of the file that was just opened, if one is due and nobody else works there. When
+/// that is not possible for three days, the user is told.
+void CatchUpOnBackup();

@@ -1,5 +1,6 @@
 #include "db/upkeep/structurecheck.h"
 
+#include "data/duecopy.h"
 #include "data/replica/replica.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
@@ -261,7 +262,10 @@ void CheckDbStructureWhenDue(const QString& running) {
     if (last.section(u'|', 0, 0) == running && day.isValid() && day.daysTo(today) < 7)
         return;
     if (CheckDbStructure())
-        Step([&] { db.StoreSetting(setting, running + u'|' + today.toString(Qt::ISODate)); });
+        Step([&] {
+            const ProgramNotes notes(db.Con());
+            db.StoreSetting(setting, running + u'|' + today.toString(Qt::ISODate));
+        });
 }
 
 bool CheckDbStructure() {

@@ -1,16 +1,22 @@
 #include "db/users/accounts.h"
 
 #include "db/cdb.h"
+#include "db/host.h"
 #include "db/passwords.h"
 #include "db/schema/newtable.h"
 #include "db/settings/settingscopy.h"
 #include "db/tables/fields.h"
+#include "db/users/rights.h"
 #include "db/users/signin.h"
 #include "db/users/usertables.h"
 #include "sql/filters/dateliterals.h"
 #include "util/machine/regstore.h"
+#include "util/messages.h"
 #include "util/text/quote.h"
 #include "util/values/clock.h"
+#include "util/values/number.h"
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -26,7 +32,7 @@ bool HasUserWith(const QString& field, const QString& value) {
     return CDb::Instance().Con().QueryValue(sql.arg(field, QuoteValue(value))).toInt() > 0;
 }
 
-/// One who is disabled is enough as long as others can work.
+/// A disabled one counts too.
 bool HasAdministrator() {
     return HasUserWith(u"UserRole"_s, CDb::administratorRole.toString()) && !GetAccounts().empty();
 }
@@ -64,14 +70,24 @@ void CreateUsersTable() {
     transaction.Commit();
 }
 
-QString AddMissingAdministrator() {
-    if (HasAdministrator())
-        return {};
+bool HasActiveAdministrator() {
+    return HasAdministrator() && std::ranges::any_of(GetAccounts(), &Account::isAdministrator);
+}
+
+void RequireActiveAdministrator() {
+    // Only an administrator can take the role from somebody. The switch counts from the next start
+    // on, so the stored one decides.
+    if (!IsAdministrator() || Values::Val(CDb::Instance().ReadOwnSetting(u"Multiuser"_s)) == 0 ||
+        HasActiveAdministrator())
+        return;
+    throw DbError(DbError::Kind::Denied,
+                  u"Так в базе не останется администратора, который может войти. Сначала дайте "
+                  u"роль \"Администратор\" другой учетной записи."_s);
+}
+
+QString AddAdministrator() {
     CDb& db = CDb::Instance();
     Transaction transaction(db.Con());
-    // Two programs that start at once add one.
-    if (HasAdministrator())
-        return {};
     const QString name = FreeName();
     const bool isFirst = GetAllAccounts().empty();
     // Written past the gate: nobody has signed in yet who could be allowed to make an account.
@@ -89,7 +105,37 @@ QString AddMissingAdministrator() {
     return name;
 }
 
-QString NewAdministratorText(const QString& name) {
-    return u"В таблицу \"Пользователи\" (tblUsers) добавлена учетная запись администратора.\n\n"
-           u"Пользователь: %1\nПароль: %2"_s.arg(name, InitialPassword());
+QString AddMissingAdministrator() {
+    if (HasAdministrator())
+        return {};
+    Transaction transaction(CDb::Instance().Con());
+    // Two programs that start at once add one.
+    if (HasAdministrator())
+        return {};
+    const QString name = AddAdministrator();
+    transaction.Commit();
+    return name;
+}
+
+void IntroduceAdministrator(const QString& name) {
+    const QString text =
+        u"В таблицу \"Пользователи\" (tblUsers) добавлена учетная запись администратора.\n\n"
+        u"Пользователь: %1\nПароль: %2\n\nЭтот пароль знают все, поэтому придумайте свой. Если "
+        u"оставить поля пустыми, пароль не изменится."_s;
+    const QString password = Host::Installed().AskNewPassword(text.arg(name, InitialPassword()));
+    if (password.isEmpty())
+        return;
+    try {
+        CDb::Instance().Con().Execute(
+            u"UPDATE tblUsers SET UserPassword = %1 WHERE UserName = %2"_s.arg(
+                QuoteValue(ToStoredPassword(password)), QuoteValue(name)));
+    } catch (const DbError& error) {
+        Messages::Installed().ShowMessage(u"Пароль не сохранён, остался прежний: %1.\n\n%2"_s.arg(
+                                              InitialPassword(), error.Text()),
+                                          Messages::Icon::Warning);
+    }
+}
+
+bool IsInitialPassword(const QString& password) {
+    return password == InitialPassword();
 }

@@ -8,8 +8,19 @@
 /// Creates `tblUsers` with the captions and rules of its fields.
 void CreateUsersTable();
 
-/// Adds an administrator if there is none and returns the new name, else an empty text.
+/// Returns whether somebody can sign in as administrator.
+bool HasActiveAdministrator();
+/// Must be called in the transaction of every write that changes or deletes accounts. Throws when
+/// people sign in and none of them could administer the database any more.
+void RequireActiveAdministrator();
+
+/// Adds an administrator and returns his name.
+QString AddAdministrator();
+/// Does the same if there is none, and else returns an empty text. A disabled one is enough as long
+/// as others can work: whoever opens the file next must not become administrator.
 QString AddMissingAdministrator();
-/// Returns the message that explains how to sign in as the new administrator. Nothing else shows
-/// the initial password.
-QString NewAdministratorText(const QString& name);
+/// Tells the user how to sign in as the new administrator, and lets him choose the password.
+void IntroduceAdministrator(const QString& name);
+
+/// Returns whether it is the password that new administrators get. Everybody can know it.
+bool IsInitialPassword(const QString& password);

@@ -1,3 +1,4 @@
+#include "data/duecopy.h"
 #include "data/presence.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
@@ -36,6 +37,7 @@ void CDb::ChangeConnectedUsers(const std::function<void(QStringList&)>& change) 
     if (IsReadOnly())
         return;
     Step([&] {
+        const ProgramNotes notes(m_con);
         Transaction transaction(m_con);
         const QString stored = ReadOwnSetting(connectedUsers);
         QStringList users = stored.split(u' ', Qt::SkipEmptyParts);

@@ -86,21 +86,15 @@ void OfferSettingsToAll() {
     });
 }
 
-void OfferRestart(bool on, const QString& addedAdministrator) {
+void OfferRestart(bool on) {
     if (!on)
         return OfferToEnd(
             u"Для отключения многопользовательского режима необходим перезапуск программы."_s,
             u"Многопользовательский режим отключен. Требуется перезапуск программы"_s);
-    const QString toolbars =
-        u"Панели инструментов у каждого пользователя свои. Когда Вы добавите учетную запись в "
-        u"таблицу \"Пользователи\", программа предложит скопировать ей Ваши.\n\n"_s;
     OfferToEnd(
-        addedAdministrator.isEmpty()
-            ? toolbars +
-                  u"Для вступления в силу многопользовательского режима необходим "
-                  u"перезапуск программы."_s
-            : NewAdministratorText(addedAdministrator) + u"\n\n"_s + toolbars +
-                  u"Необходим перезапуск программы."_s,
+        u"Панели инструментов у каждого пользователя свои. Когда Вы добавите учетную запись в "
+        u"таблицу \"Пользователи\", программа предложит скопировать ей Ваши.\n\n"
+        u"Для вступления в силу многопользовательского режима необходим перезапуск программы."_s,
         u"Многопользовательский режим включен. Изменения вступят в силу при следующем старте "
         u"программы"_s);
 }
@@ -116,8 +110,8 @@ SwitchResult SetMultiuser(bool on) {
     QString addedAdministrator;
     // Not without the switch: he is named only once.
     const auto complete = [&] {
-        if (on)
-            addedAdministrator = AddMissingAdministrator();
+        if (on && !HasActiveAdministrator())
+            addedAdministrator = AddAdministrator();
     };
     const SwitchResult result = Switch(u"Multiuser"_s, on, prepare, complete);
     if (result != SwitchResult::Switched)
@@ -127,7 +121,9 @@ SwitchResult SetMultiuser(bool on) {
         Host::Installed().ShowStatusPanel(panel, on);
     if (on)
         OfferSettingsToAll();
-    OfferRestart(on, addedAdministrator);
+    if (!addedAdministrator.isEmpty())
+        IntroduceAdministrator(addedAdministrator);
+    OfferRestart(on);
     return result;
 }
 

@@ -1,9 +1,11 @@
 #include "db/users/signin.h"
 
+#include "data/duecopy.h"
 #include "data/replica/member/marks.h"
 #include "db/currenterror.h"
 #include "db/passwords.h"
 #include "db/tables/fields.h"
+#include "db/users/accounts.h"
 #include "sql/filters/dateliterals.h"
 #include "util/machine/regstore.h"
 #include "util/text/quote.h"
@@ -20,6 +22,7 @@ struct StoredAccount {
     CDb::User user;
     QString password;
     bool disabled = false;
+    bool lacksPassword = false;
 };
 
 std::vector<StoredAccount> ReadAccounts(const QString& tail) {
@@ -31,18 +34,22 @@ std::vector<StoredAccount> ReadAccounts(const QString& tail) {
         const int index = rows.FieldIndex(field);
         return index < 0 ? QVariant() : rows.Fields(index).Value();
     };
+    const bool canHavePassword = rows.FieldIndex(u"UserPassword"_s) >= 0;
     std::vector<StoredAccount> accounts;
     for (; !rows.Eof(); rows.MoveNext())
         accounts.push_back({.user = {.id = value(u"ID"_s).toInt(),
                                      .name = Values::ToText(value(u"UserName"_s)),
                                      .role = Values::ToText(value(u"UserRole"_s))},
                             .password = Values::ToText(value(u"UserPassword"_s)),
-                            .disabled = value(u"Dead"_s).toBool()});
+                            .disabled = value(u"Dead"_s).toBool(),
+                            .lacksPassword = canHavePassword &&
+                                             Values::ToText(value(u"UserPassword"_s)).isEmpty()});
     return accounts;
 }
 
-Account AccountOf(const CDb::User& user) {
-    return {user.id, user.name, user.role == CDb::administratorRole};
+Account AccountOf(const StoredAccount& stored) {
+    const CDb::User& user = stored.user;
+    return {user.id, user.name, user.role == CDb::administratorRole, stored.lacksPassword};
 }
 
 std::optional<StoredAccount> FindAccount(int userId) {
@@ -58,6 +65,7 @@ void NoteInAccount(int userId, const QString& field, const QString& literal) {
         return;
     Step([&] {
         const UnmarkedWrites unmarked(db.Con());
+        const ProgramNotes notes(db.Con());
         db.Con().Execute(u"UPDATE tblUsers SET %1 = %2 WHERE ID = %3"_s.arg(
             field, literal, QString::number(userId)));
     });
@@ -82,14 +90,14 @@ std::vector<Account> GetAccounts() {
     std::vector<Account> accounts;
     for (const StoredAccount& each : ReadAccounts(u"ORDER BY UserName"_s))
         if (!each.disabled)
-            accounts.push_back(AccountOf(each.user));
+            accounts.push_back(AccountOf(each));
     return accounts;
 }
 
 std::vector<Account> GetAllAccounts() {
     std::vector<Account> accounts;
     for (const StoredAccount& each : ReadAccounts(u"ORDER BY UserName"_s))
-        accounts.push_back(AccountOf(each.user));
+        accounts.push_back(AccountOf(each));
     return accounts;
 }
 
@@ -110,12 +118,17 @@ std::optional<CDb::User> CheckPassword(int userId, const QString& password) {
     const QString stored = ToStoredPassword(account->password);
     if (stored != account->password)
         NoteInAccount(userId, u"UserPassword"_s, QuoteValue(stored));
-    return account->user;
+    CDb::User user = account->user;
+    user.hasInitialPassword = IsInitialPassword(password);
+    return user;
 }
 
 std::optional<CDb::User> FindSameUser(const CDb::User& user) {
-    const std::optional<StoredAccount> account = FindAccount(user.id);
-    return account && account->user.name == user.name ? std::optional(account->user) : std::nullopt;
+    std::optional<StoredAccount> account = FindAccount(user.id);
+    if (!account || account->user.name != user.name)
+        return {};
+    account->user.hasInitialPassword = user.hasInitialPassword;
+    return account->user;
 }
 
 void RecordSignIn(const CDb::User& user) {

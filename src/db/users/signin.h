@@ -14,6 +14,7 @@ struct Account {
     int id = 0;
     QString name;  ///< Not necessarily unique.
     bool isAdministrator = false;
+    bool lacksPassword = false;
 };
 /// Returns the accounts that may sign in, ordered by name.
 std::vector<Account> GetAccounts();

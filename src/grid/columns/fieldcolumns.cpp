@@ -116,7 +116,8 @@ void SetUpByType(GridColumn& column, const Field& field) {
 void SetUpFormat(GridColumn& column, const TableSettings& settings) {
     const QString field = column.DataField();
     const QString format = settings.FieldValue(field, u"Format"_s).trimmed();
-    if (!IsCalcField(field) && settings.IsFieldOn(field, u"Confidential"_s))
+    if (column.IsPassword() ||
+        (!IsCalcField(field) && settings.IsFieldOn(field, u"Confidential"_s)))
         column.SetNumberFormat(u"FormatText Event"_s);
     else if (!format.isEmpty())
         column.SetNumberFormat(TranslateFormatName(format));
@@ -210,8 +211,9 @@ void SetUpByField(GridColumn& column, const TableFields& fields) {
     const QString field = column.DataField();
     column.SetCaption(fields.CaptionOf(field));
     column.SetRequired(fields.settings.IsFieldOn(field, u"Required"_s));
+    column.SetPassword(ShowsPassword(column));
     column.SetConfidential(fields.settings.IsFieldOn(field, u"Confidential"_s) ||
-                           ShowsPassword(column));
+                           column.IsPassword());
     SetUpFormat(column, fields.settings);
     TagColumn(column, fields);
     if (IsCalcField(field))

@@ -120,9 +120,15 @@ Recordset& TableGrid::Drawn(const QVariant& bookmark) {
     return *m_drawn;
 }
 
-/// A confidential value shows only in the current cell on screen, where it is typed.
+/// A confidential value shows only in the current cell on screen, where it is typed. A password
+/// never shows, but an account without one does.
 void TableGrid::FormatText(GridColumn& column, QString& text, const QVariant& bookmark,
                            bool onPaper) {
+    if (column.IsPassword()) {
+        if (!text.isEmpty())
+            text = u"*****"_s;
+        return;
+    }
     const bool isCurrent = column.ColIndex() == m_grid->Col() && bookmark == m_grid->Bookmark();
     if ((onPaper || !isCurrent) && !bookmark.isNull())
         text = u"*****"_s;

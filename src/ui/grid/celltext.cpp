@@ -14,6 +14,8 @@ QString ShownText(const GridColumn& column, const QVariant& value) {
 }
 
 QString EditedText(const GridColumn& column, const QVariant& value) {
+    if (column.IsPassword())
+        return {};
     const bool isPlain = column.IsJoined() || value.typeId() == QMetaType::Bool;
     if (column.Items().Translate())
         return ShownText(column, value);

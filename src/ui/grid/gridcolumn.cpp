@@ -25,6 +25,7 @@ struct GridColumn::Private {
     bool required = false;
     bool unique = false;
     bool confidential = false;
+    bool password = false;
     GridStyle style = {};
     QColor headForeColor = {};
     Alignment alignment = Alignment::General;
@@ -273,6 +274,14 @@ bool GridColumn::Confidential() const {
 
 void GridColumn::SetConfidential(bool value) {
     d->confidential = value;
+}
+
+bool GridColumn::IsPassword() const {
+    return d->password;
+}
+
+void GridColumn::SetPassword(bool on) {
+    d->password = on;
 }
 
 QColor GridColumn::HeadForeColor() const {

@@ -86,6 +86,10 @@ public:
     /// Returns whether the values are masked, and left out of searches.
     bool Confidential() const;
     void SetConfidential(bool on);
+    /// Returns whether the value is never shown, as that of a password. A cell then opens empty,
+    /// and one that is left empty keeps its value.
+    bool IsPassword() const;
+    void SetPassword(bool on);
 
     const GridStyle& Style() const;
     void SetStyle(const GridStyle& style);

@@ -77,7 +77,7 @@ bool MakeTargetFolder(const QString& folder, const CopyTexts& texts) {
         return true;
     if (QFileInfo(GetParentFolder(folder)).isDir() && QDir().mkdir(folder))
         return true;
-    QString text = u"Путь \"%1\", куда копировать, не найден!"_s.arg(folder);
+    QString text = u"Копия не создана. Путь \"%1\", куда копировать, не найден!"_s.arg(folder);
     if (IsDrivePath(folder))
         text += u"\nДиск \"%1\" не существует!"_s.arg(folder.first(3));
     QString title = texts.statusText;

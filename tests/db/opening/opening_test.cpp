@@ -1,6 +1,6 @@
+#include "db/fakescreen.h"
 #include "db/messagelog.h"
 #include "db/opening/knowndatabases.h"
-#include "db/openingscreen.h"
 #include "db/passwords.h"
 #include "db/practice.h"
 #include "db/statements.h"
@@ -16,29 +16,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-/// The program above, without windows: what it was asked to do, with the user at that moment.
-struct Screen : OpeningScreen {
-    Screen() { Install(this); }
-
-    void Log(const QString& what) { log += what + u' ' + CDb::Instance().UserName(); }
-
-    void ShowProgressStep(const QString&) override {}
-    void ReviewMenuItems() override {}
-    void RefreshStatusBarPanels() override {}
-    QString ChooseDatabase() override { return chosen; }
-    std::optional<ServerAccess> AskServerAccess() override { return {}; }
-    std::optional<CDb::User> SignIn() override {
-        Log(u"SignIn"_s);
-        return signIn ? signIn() : std::nullopt;
-    }
-    void CloseTables() override { Log(u"CloseTables"_s); }
-    void OpenTables() override { Log(u"OpenTables"_s); }
-
-    QString chosen;
-    std::function<std::optional<CDb::User>()> signIn;
-    QStringList log;
-};
 
 QByteArray BytesOf(const QString& path) {
     QFile file(path);
@@ -113,7 +90,7 @@ struct Opening : Practice {
     DataFolderForTests dataFolder{folder.path()};
     Program program;
     MessageLog messages;
-    Screen screen;
+    FakeScreen screen;
 };
 
 }  // namespace
@@ -260,24 +237,33 @@ TEST_F(Opening, AddsTheAdministratorWithoutWhomNobodyCouldManageUsers) {
         const char* what;
         QString sql;
         QString name;
-        bool isTold;
+        bool isIntroduced;
+        QString newPassword;
     } cases[] = {
-        {"no table", u"DROP TABLE tblUsers"_s, u"admin"_s, true},
-        {"no users", u"DELETE FROM tblUsers"_s, u"admin"_s, true},
-        {"only others, who need not know", u"UPDATE tblUsers SET UserRole = 'Врач'"_s, u"admin2"_s,
-         false},
+        {"no table", u"DROP TABLE tblUsers"_s, u"admin"_s, true, {}},
+        {"no users", u"DELETE FROM tblUsers"_s, u"admin"_s, true, u"гроза"_s},
+        {"only others, who need not know",
+         u"UPDATE tblUsers SET UserRole = 'Врач'"_s,
+         u"admin2"_s,
+         false,
+         {}},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.what);
         Change(each.sql);
-        screen.signIn = [&] { return CheckPassword(db.AdminUserID(), u"1"_s); };
+        program.newPassword = each.newPassword;
+        program.passwordTexts.clear();
+        const QString password = each.newPassword.isEmpty() ? u"1"_s : each.newPassword;
+        screen.signIn = [&] { return CheckPassword(db.AdminUserID(), password); };
         db.ConnectToDb({.path = path});
         EXPECT_EQ(db.UserName(), each.name);
         EXPECT_EQ(db.UserRole(), CDb::administratorRole);
+        EXPECT_EQ(program.passwordTexts.size(), each.isIntroduced);
         const QStringList told = Told();
-        ASSERT_EQ(told.size(), each.isTold);
-        EXPECT_TRUE(!each.isTold || told[0].endsWith(u"Пользователь: admin\nПароль: 1"_s));
-        db.ConnectToDb({.path = path});
+        ASSERT_EQ(told.size(), each.newPassword.isEmpty());
+        EXPECT_TRUE(told.isEmpty() || told[0].startsWith(u"Вы вошли с начальным паролем"_s));
+        // Maintenance opens the database again for him.
+        db.ConnectToDb({.path = path, .user = db.SignedIn()});
         EXPECT_EQ(Told(), QStringList());
         db.CloseConnection();
     }

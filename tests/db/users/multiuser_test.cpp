@@ -28,11 +28,13 @@ TEST_F(MultiuserSwitch, MakesAnAdministratorWhoCanSignIn) {
     EXPECT_EQ(Stored(u"Multiuser"_s), u"1");
     EXPECT_EQ(Stored(u"tblUsers.UserRole.DropDownList"_s), u"1");
     ASSERT_EQ(messages.questions.size(), 2);
-    EXPECT_TRUE(messages.questions[1].contains(u"Пользователь: admin\nПароль: 1\n"));
+    ASSERT_EQ(host.passwordTexts.size(), 1);
+    EXPECT_TRUE(host.passwordTexts[0].contains(u"Пользователь: admin\nПароль: 1\n"));
     EXPECT_EQ(host.exits, 1);
     const std::optional<CDb::User> admin = CheckPassword(1, u"1"_s);
-    ASSERT_TRUE(admin);
+    ASSERT_TRUE(admin) << "he left the boxes empty";
     EXPECT_EQ(admin->role, CDb::administratorRole);
+    EXPECT_TRUE(admin->hasInitialPassword);
 
     SetMultiuser(true);
     EXPECT_EQ(messages.questions.size(), 2) << "nothing to do";

@@ -163,9 +163,10 @@ TEST_F(Files, ACopyWithoutSourceOrFolderIsToldInWords) {
     EXPECT_FALSE(CopyFileSafe(Path("Clinic.mdb"), u"/no/folder/1.mdb"_s));
     EXPECT_EQ(messages.boxes.join(u'\n').toStdString(),
               "|Файл \"/no.mdb\" не найден!\n"
-              "Резервное копирование|Путь \"C:/Backups/\", куда копировать, не найден!\n"
+              "Резервное копирование|Копия не создана. Путь \"C:/Backups/\", куда копировать, не "
+              "найден!\n"
               "Диск \"C:/\" не существует!\n"
-              "|Путь \"/no/folder/\", куда копировать, не найден!");
+              "|Копия не создана. Путь \"/no/folder/\", куда копировать, не найден!");
     EXPECT_EQ(Names(), "Clinic.mdb");
 }
 

@@ -49,11 +49,12 @@ QList<QAbstractButton*> TextEditor::Buttons() const {
 
 void TextEditor::Show(const QVariant& value) {
     // What is typed is edited with all its digits; a format would round it.
-    QString text = m_field.writable ? TextToEdit(value, m_field.Typed())
-                                    : Values::Format(value, m_field.format);
-    if (m_field.password && !text.isEmpty())
-        text = maskedValue;
-    txtTextBox->setText(text);
+    const QString text = m_field.writable ? TextToEdit(value, m_field.Typed())
+                                          : Values::Format(value, m_field.format);
+    // A password is typed anew, and an empty box leaves the old one as it is.
+    if (m_field.password)
+        txtTextBox->setPlaceholderText(text.isEmpty() ? QString() : maskedValue);
+    txtTextBox->setText(m_field.password ? QString() : text);
     txtTextBox->setCursorPosition(0);
     m_ending.Clear();
 }
@@ -119,8 +120,5 @@ bool TextEditor::eventFilter(QObject*, QEvent* event) {
     if (event->type() != QEvent::KeyPress || txtTextBox->isReadOnly())
         return false;
     m_ending.Press(static_cast<QKeyEvent&>(*event));
-    // The stars of a stored password are not the password, so the first key replaces them all.
-    if (m_field.password && txtTextBox->text() == maskedValue && !txtTextBox->isModified())
-        txtTextBox->selectAll();
     return RefusesKey(m_field.Typed(), static_cast<QKeyEvent&>(*event));
 }
