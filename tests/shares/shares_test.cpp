@@ -1,10 +1,13 @@
 #include "data/dberror.h"
+#include "data/dbfile.h"
 #include "data/filelocks.h"
 #include "data/presence.h"
 #include "data/sqlite/database.h"
 #include "data/sqlite/sharevfs.h"
 
+#include <QDateTime>
 #include <QFile>
+#include <QFileInfo>
 #include <QTemporaryDir>
 
 #include <sqlite3.h>
@@ -27,6 +30,8 @@ constexpr FileLocks::Bytes lockOfWriters = {0x40000001, 1};
 
 /// How long this computer has slept.
 time_t slept = 0;
+/// How much its clock is ahead of the file server's.
+time_t ahead = 0;
 
 /// Calls a function of the libraries that were loaded before this program.
 template <typename... Arguments>
@@ -126,7 +131,16 @@ extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept {
     const long code = ::syscall(SYS_clock_gettime, clock, time);
     if (clock == CLOCK_BOOTTIME)
         time->tv_sec += slept;
+    if (clock == CLOCK_REALTIME)
+        time->tv_sec += ahead;
     return int(code);
+}
+
+extern "C" int gettimeofday(timeval* time, void*) noexcept {
+    timespec now;
+    const int code = ::clock_gettime(CLOCK_REALTIME, &now);
+    *time = {now.tv_sec, now.tv_nsec / 1000};
+    return code;
 }
 
 TEST_F(Shares, RefuseSqlitesOwnLocksButNotOurs) {
@@ -215,4 +229,23 @@ TEST_F(Shares, TellWhoReadsThatAnotherWaitsToSave) {
     EXPECT_TRUE(IsOtherWaiting(reader.handle));
     EXPECT_EQ(reader.Run("COMMIT"), SQLITE_OK);
     EXPECT_EQ(writer.Run("COMMIT"), SQLITE_OK);
+}
+
+TEST_F(Shares, LetAComputerWithAWrongClockRestoreADatabase) {
+    const QString backup = folder.filePath(u"Копия.mdb"_s);
+    ASSERT_TRUE(QFile::copy(path, backup));
+    // A colleague writes this one now, and this one was left by a program that died.
+    QFile copy(folder.filePath(u"Другая.mdb.tempdb1"_s));
+    QFile leftover(folder.filePath(u"Другая.mdb.tempdb2"_s));
+    ASSERT_TRUE(copy.open(QFile::WriteOnly) && leftover.open(QFile::WriteOnly));
+    leftover.setFileTime(QFileInfo(copy).lastModified().addSecs(-7200),
+                         QFile::FileModificationTime);
+    leftover.close();
+
+    ahead = 7200;
+    EXPECT_GT(QFileInfo(copy).lastModified().secsTo(QDateTime::currentDateTime()), 7000);
+    EXPECT_NO_THROW(DbFile::Replace(path, backup));
+    ahead = 0;
+    EXPECT_TRUE(copy.exists());
+    EXPECT_FALSE(leftover.exists());
 }

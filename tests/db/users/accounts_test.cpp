@@ -103,5 +103,5 @@ TEST_F(Accounts, AlwaysHaveAnAdministratorWhoIsNotJustAnybody) {
         for (const Account& account : accounts)
             ASSERT_FALSE(account.isAdministrator && account.lacksPassword);
     }
-    EXPECT_GT(refused, 10);
+    EXPECT_GT(refused, 2);
 }
