@@ -2,6 +2,7 @@
 
 #include "data/dberror.h"
 #include "data/dbfile.h"
+#include "data/duecopy.h"
 #include "data/sqlite/database.h"
 #include "data/sqlite/statement.h"
 #include "db/cdb.h"
@@ -27,7 +28,10 @@ QString RefuseDatabase(const QStringList& requiredTables) {
         tables.contains(u"tblSettings") ? db.ReadOwnSetting(u"AppTitle"_s) : QString();
     const QString refusal = RefuseOwner(db.DbName(), tables, owner, requiredTables);
     if (refusal.isEmpty() && owner.isEmpty())
-        Step([&] { db.StoreOwnSetting(u"AppTitle"_s, ApplicationName); });
+        Step([&] {
+            const ProgramNotes notes(db.Con());
+            db.StoreOwnSetting(u"AppTitle"_s, ApplicationName);
+        });
     return refusal;
 }
 
@@ -86,7 +90,10 @@ bool CheckAppVersion(const QString& running) {
     return Guarded(true, [&] {
         const QString stored = db.ReadOwnSetting(u"AppVersion"_s);
         if (Version(stored) < Version(running) && !db.IsReadOnly())
-            Step([&] { db.StoreOwnSetting(u"AppVersion"_s, running); });
+            Step([&] {
+                const ProgramNotes notes(db.Con());
+                db.StoreOwnSetting(u"AppVersion"_s, running);
+            });
         if (Version(stored) <= Version(running))
             return true;
         const QString question =
