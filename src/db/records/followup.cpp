@@ -72,7 +72,7 @@ QStringList CheckAccount(const RecordChange& change) {
     // An account that came so can still get another name.
     const bool isOpened = change.isNew || change.Find(u"UserRole"_s) || change.Find(u"Dead"_s);
     if (account->isAdministrator && isOpened)
-        throw DbError(DbError::Kind::Denied,
+        throw DbError(DbError::Kind::Other,
                       u"Администратору нужен пароль, иначе под его именем войдёт любой. Введите "
                       u"пароль и сохраните запись ещё раз."_s);
     return {account->name};
@@ -134,8 +134,8 @@ bool FinishFollowUp(const FollowUp& followUp) {
             u"Запись сохранена.\n\n"_s + followUp.failures.join(u"\n\n"), Messages::Icon::Warning);
     if (!followUp.openAccounts.isEmpty())
         Messages::Installed().ShowNotice(
-            u"Входят без пароля: %1. Задайте пароль, чтобы никто другой не вошёл под этим именем"_s
-                .arg(followUp.openAccounts.join(u", ")),
+            u"Вход без пароля: %1. Задайте его в колонке \"Пароль\""_s.arg(
+                followUp.openAccounts.join(u", ")),
             10);
     bool isTakenBack = false;
     for (const FollowUp::ChangedLink& link : followUp.changedLinks)

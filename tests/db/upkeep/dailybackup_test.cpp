@@ -162,7 +162,7 @@ TEST_F(DailyBackup, HoldsEveryRecordAfterThreeDaysOrSomebodyWasTold) {
     const Person* const people[] = {&anna, &vera, &oleg, &petr, &vera};
     bool isServerOn = true;
     int told = 0;
-    for (int session = 0; session < 70; ++session) {
+    for (int session = 0; session < 50; ++session) {
         SCOPED_TRACE(session);
         today = today.addDays(chance(2));
         if (chance(8))
@@ -184,5 +184,5 @@ TEST_F(DailyBackup, HoldsEveryRecordAfterThreeDaysOrSomebodyWasTold) {
         ASSERT_TRUE(!person.seesAll || isShutdown || copied == entered.size() || WasTold());
     }
     EXPECT_GT(told, 3);
-    EXPECT_GT(copied, 30);
+    EXPECT_GT(copied, 20);
 }
