@@ -20,6 +20,7 @@ struct Maintenance : Shell {
         db.StoreOwnSetting(u"LastCompact"_s, u"2026-12-20"_s);
     }
 
+    void AddPatient() { db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Иванов')"_s); }
     /// After the program has ended.
     QString LastCompact() {
         db.Con().Open(path);
@@ -50,6 +51,7 @@ TEST_F(Maintenance, BacksUpAndCompactsWhenDue) {
     EXPECT_EQ(LastCompact(), u"2026-12-20");
 
     clock.Set(QDateTime({2026, 12, 27}, {9, 0}, Qt::UTC));
+    AddPatient();
     CloseDatabase(true);
     EXPECT_EQ(Backups().size(), 2);
     EXPECT_EQ(LastCompact(), u"2026-12-27");
@@ -86,38 +88,29 @@ TEST_F(Maintenance, BacksUpADatabaseThatIsLeftForAnother) {
 
 TEST_F(Maintenance, LeavesTheDaysPatientsInACopyOfSomebodyWhoMaySeeAll) {
     const QString copy = dataFolder.filePath(u"Backups/База 2026-12-26.mdb"_s);
-    const QString today = u"2026-12-26"_s;
     const struct {
         const char* what;
         QString recordRules;
-        QString lastBackup;
-        bool othersStay;
-        bool copyLiesHere;
+        bool isShutdown;
         bool copies;
     } exits[] = {
-        {"he may not see all", u"tblMain|City|=|Ржев|NO"_s, {}, false, false, false},
-        {"the first of the day", u"tblMain|City|=|Ржев|RO"_s, u"2026-12-25"_s, true, false, true},
-        {"today's copy lies here", {}, today, true, true, true},
-        {"it lies elsewhere", {}, today, true, false, false},
-        {"it does, but nobody else may make it", {}, today, false, false, true},
-        {"a computer's clock was wrong", {}, u"2027-06-01"_s, true, false, true},
+        {"he may not see all", u"tblMain|City|=|Ржев|NO"_s, false, false},
+        {"nobody knows how long it takes", {}, true, false},
+        {"a rule only locks", u"tblMain|City|=|Ржев|RO"_s, false, true},
+        {"the last one was quick", {}, true, true},
     };
+    db.StoreOwnSetting(u"AppTitle"_s, u"Orlanda"_s);
     for (const auto& each : exits) {
         SCOPED_TRACE(each.what);
-        if (!each.copyLiesHere)
-            QFile::remove(copy);
+        db.Con().Close();
+        db.ConnectToDb({.path = path, .user = CDb::User{.id = 2}});
+        QFile::remove(copy);
         db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Иванов')"_s);
         const qint64 patients = Value(u"SELECT COUNT(*) FROM tblMain"_s).toLongLong();
-        db.StoreOwnSetting(u"LastBackup"_s, each.lastBackup);
-        db.SetMultiuserOn(true);
         db.SetUser({.id = 2, .role = CDb::userRole.toString()});
         db.SetPermissions(PermissionRules::FromText({}, each.recordRules));
-        Connection colleague;
-        colleague.Open(path);
-        colleague.Users().SetUser(each.othersStay ? u"Анна"_s : u"Практикантка"_s);
-        CloseDatabase(true);
+        CloseDatabase(!each.isShutdown);
         EXPECT_EQ(PatientsIn(copy), each.copies ? patients : 0);
-        db.Con().Open(path);
     }
 }
 
@@ -150,6 +143,7 @@ TEST_F(Maintenance, KeepsAllBackupsWhenNoneMayGo) {
     for (int day = 1; day <= 32; ++day) {
         clock.Set(QDateTime({2027, 1, 1}, {9, 0}, Qt::UTC).addDays(day));
         db.StoreOwnSetting(u"LastCompact"_s, u"2027-02-02"_s);
+        AddPatient();
         CloseDatabase(true);
         db.Con().Open(path);
     }

@@ -72,7 +72,7 @@ QStringList CheckAccount(const RecordChange& change) {
     // An account that came so can still get another name.
     const bool isOpened = change.isNew || change.Find(u"UserRole"_s) || change.Find(u"Dead"_s);
     if (account->isAdministrator && isOpened)
-        throw DbError(DbError::Kind::Other,
+        throw DbError(DbError::Kind::ReadOnly,
                       u"Администратору нужен пароль, иначе под его именем войдёт любой. Введите "
                       u"пароль и сохраните запись ещё раз."_s);
     return {account->name};

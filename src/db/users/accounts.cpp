@@ -80,7 +80,7 @@ void RequireActiveAdministrator() {
     if (!IsAdministrator() || Values::Val(CDb::Instance().ReadOwnSetting(u"Multiuser"_s)) == 0 ||
         HasActiveAdministrator())
         return;
-    throw DbError(DbError::Kind::Other,
+    throw DbError(DbError::Kind::ReadOnly,
                   u"Так в базе не останется администратора, который может войти. Сначала дайте "
                   u"роль \"Администратор\" другой учетной записи."_s);
 }

@@ -101,6 +101,23 @@ TEST_F(EditedTable, KeepsPasswordsFromReaders) {
     const QString stored = Value(u"SELECT UserPassword FROM tblUsers WHERE ID = 1"_s).toString();
     EXPECT_FALSE(stored.contains(u"тайна"));
     EXPECT_TRUE(PasswordMatches(u" тайна "_s, stored));
+
+    // Neither the keys of somebody who looks into the cell nor Delete touch it.
+    user.Click(CellOf(rows, 0, u"UserPassword"_s));
+    for (const int key : {Qt::Key_F2, Qt::Key_End, Qt::Key_Tab})
+        user.Press(Qt::Key(key));
+    user.Click(CellOf(rows, 0, u"UserPassword"_s));
+    user.Press(Qt::Key_Delete);
+    EXPECT_TRUE(grid.CommitPending());
+    EXPECT_EQ(Value(u"SELECT UserPassword FROM tblUsers WHERE ID = 1"_s), stored);
+
+    user.Click(CellOf(rows, 0, u"UserPassword"_s));
+    for (const int key : {Qt::Key_F2, Qt::Key_End})
+        user.Press(Qt::Key(key));
+    user.Type(u"9"_s);
+    EXPECT_TRUE(grid.CommitPending());
+    EXPECT_TRUE(PasswordMatches(
+        u"9"_s, Value(u"SELECT UserPassword FROM tblUsers WHERE ID = 1"_s).toString()));
 }
 
 TEST_F(EditedTable, ChangesNothingForThoseWhoMayNot) {
