@@ -1,6 +1,6 @@
 #include "app/maintenance.h"
 
-#include "data/presence.h"
+#include "data/duecopy.h"
 #include "db/upkeep/folders.h"
 #include "shell.h"
 #include "util/files/paths.h"
@@ -72,6 +72,7 @@ TEST_F(Maintenance, IsLeftOutWhenNotWanted) {
 
 TEST_F(Maintenance, BacksUpADatabaseThatIsLeftForAnother) {
     Set(u"DbVersion"_s, u"1000"_s);
+    DueCopy::Clear(db.Con().File());
     const QString other = folder.filePath(u"Другая.mdb"_s);
     ASSERT_TRUE(QFile::copy(path, other));
     db.StoreSetting(u"DoBackup"_s, u"0"_s);
@@ -80,6 +81,7 @@ TEST_F(Maintenance, BacksUpADatabaseThatIsLeftForAnother) {
     EXPECT_EQ(db.DbName(), other);
     db.ConnectToDb({.path = other});
     EXPECT_EQ(Backups(), QStringList()) << "it was not left";
+    AddPatient();
     db.ConnectToDb({.path = path});
     EXPECT_EQ(Backups(), QStringList(u"Другая 2026-12-26.mdb"_s));
     EXPECT_EQ(db.DbName(), path);
