@@ -152,6 +152,7 @@ void MakeQuickBackup() {
     if (!due || !FindProblem(due->options).isEmpty())
         return;
     due->options.mayRestore = false;
+    due->options.remark.clear();
     MakeBackup(due->options);
 }
 
