@@ -115,6 +115,7 @@ TEST_F(Screens, EveryWindowFitsAndShowsAllItsTexts) {
     Open(u"preview"_s, [] { PressToolbarButton(*GetTabGrid(0), u"Preview"_s); });
     Open(u"start"_s, [] { TheForm<frmSplash>().Open(); });
     Open(u"login"_s, [] { frmLogin::Ask(); });
+    Open(u"new password"_s, [] { IntroduceAdministrator(u"admin"_s); });
     Open(u"databases"_s, [] { frmSelectDb::Ask(); });
     Open(u"connection"_s, [] { frmConn::FormOpen(&MainWindow()); });
     Open(u"status line"_s, [] { frmStatusBar::FormOpen(*MainWindow().staMain); });
