@@ -25,7 +25,9 @@ void HandleGridDataError(GridControl& grid, const DbError& error, bool& shown) {
     if (error.kind() == DbError::Kind::Duplicate) {
         messages.ShowErrorMessage({}, error);
         shown = true;
-    } else if (error.kind() == DbError::Kind::ReadOnly) {
+    } else if (error.kind() == DbError::Kind::ReadOnly &&
+               error.Text().startsWith(DbError::ReadOnly().Text())) {
+        // Other texts say what the user can do, so the grid shows them.
         messages.ShowNotice(u"Обновление в таблице невозможно."_s, 3);
         shown = true;
     } else if (error.kind() == DbError::Kind::Required || error.kind() == DbError::Kind::TooLong ||

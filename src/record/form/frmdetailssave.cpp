@@ -25,7 +25,10 @@ void ReportFailedSave(const DbError& error) {
     using enum DbError::Kind;
     Messages& messages = Messages::Installed();
     const QString hint = u"На файл БД должны быть разрешения на запись на уровне ОС!"_s;
-    const bool isFile = !CDb::Instance().Con().IsOnServer();
+    // Other refusals don't come from the file.
+    const bool isFile =
+        !CDb::Instance().Con().IsOnServer() &&
+        (error.kind() != ReadOnly || error.Text().startsWith(DbError::ReadOnly().Text()));
     if (error.kind() == Denied || error.kind() == RowGone || error.kind() == Locked)
         messages.ShowMessage(error.Text(), Messages::Icon::Warning);
     else if (error.kind() == ReadOnly)
