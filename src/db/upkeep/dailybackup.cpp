@@ -29,6 +29,8 @@ const QString lastBackup = u"LastBackup"_s;
 /// How long the last backup on this machine took, in milliseconds, and of which file it was:
 /// "640|/home/anna/База.mdb".
 const QString lastDuration = u"BackupDuration"_s;
+/// The state of the file that was backed up last on this machine, see `StateOf`.
+const QString lastState = u"BackupState"_s;
 
 bool IsOn(const QString& setting) {
     return TextToBoolean(CDb::Instance().GetDbSetting(setting));
@@ -64,10 +66,17 @@ bool MayMakeBackup() {
     return db.Con().IsOnServer() ? db.Multiuser() && IsAdministrator() : SeesEverything();
 }
 
+/// Returns a text that changes with every write to the file.
+QString StateOf(const QString& file) {
+    return QFileInfo(file).lastModified().toString(Qt::ISODateWithMs) + u'|' + file;
+}
+
 bool IsDue() {
     CDb& db = CDb::Instance();
-    return db.Con().IsOnServer() ? TextToDate(db.ReadOwnSetting(lastBackup)) != Values::Today()
-                                 : DueCopy::Since(db.Con().File()).has_value();
+    if (db.Con().IsOnServer())
+        return TextToDate(db.ReadOwnSetting(lastBackup)) != Values::Today();
+    // A file that this user can't write stays due after his backup.
+    return DueCopy::Since(db.Con().File()) && GetRegSetting(lastState) != StateOf(db.DbName());
 }
 
 std::optional<DueBackup> ReadDueBackup() {
@@ -82,17 +91,20 @@ std::optional<DueBackup> ReadDueBackup() {
                      .asksFirst = IsOn(u"ConfirmBackup"_s)};
 }
 
-/// Makes the backup and notes how long it took.
+/// Makes the backup, and notes how long it took and what it holds.
 void MakeBackup(const BackupOptions& options) {
     CDb& db = CDb::Instance();
+    const QString state = StateOf(options.database);
     QElapsedTimer timer;
     timer.start();
     if (!DoBackup(options))
         return;
     if (db.Con().IsOnServer())
         db.StoreOwnSetting(lastBackup, Values::Today().toString(u"yyyy-MM-dd"_s));
-    else
+    else {
         SaveRegSetting(lastDuration, QString::number(timer.elapsed()) + u'|' + options.database);
+        SaveRegSetting(lastState, state);
+    }
 }
 
 /// Returns why no copy could be made there now, or an empty text when nothing seems to be wrong.

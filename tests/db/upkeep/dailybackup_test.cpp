@@ -9,6 +9,7 @@
 
 #include <QDir>
 
+#include <filesystem>
 #include <random>
 
 using namespace Qt::StringLiterals;
@@ -127,6 +128,20 @@ TEST_F(DailyBackup, IsMadeByTheNextWhoMayMakeIt) {
     End(false);
     EXPECT_EQ(QFileInfo(server.filePath(u"Практика/Копии"_s)).lastModified(), made)
         << "nothing has changed since";
+}
+
+TEST_F(DailyBackup, IsMadeOnceOfAFileThatCanNotBeWritten) {
+    Start(anna);
+    AddPatient();
+    const std::filesystem::path file = path.toStdString();
+    const auto saved = std::filesystem::last_write_time(file);
+    MakeDueBackup(PlanBackup().value());
+    // What the backup has noted in the file is taken back.
+    DueCopy::Note(db.Con().File());
+    std::filesystem::last_write_time(file, saved);
+    EXPECT_FALSE(PlanBackup());
+    AddPatient();
+    EXPECT_TRUE(PlanBackup());
 }
 
 TEST_F(DailyBackup, ThatIsOverdueIsToldWithTheReasonUnlessNoneIsWanted) {
