@@ -19,6 +19,7 @@ frmNewPassword::frmNewPassword(const QString& text)
     setWindowTitle(u"Пароль администратора"_s);
     auto* explanation = new QLabel(text);
     explanation->setWordWrap(true);
+    explanation->setMinimumWidth(400);
     for (QLineEdit* box : {txtPassword, txtRepeated})
         box->setEchoMode(QLineEdit::Password);
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok);

@@ -237,7 +237,7 @@ DbError Database::Error(int code) {
         case SQLITE_CONSTRAINT_UNIQUE:
             return ConstraintError(*this, code, message);
         case SQLITE_READONLY_DBMOVED:
-            return {DbError::Kind::Other,
+            return {DbError::Kind::FileInUse,
                     u"Файл базы данных \"%1\" переместили, переименовали или удалили, пока "
                     u"программа с ним работала. Верните его на место и повторите действие."_s.arg(
                         Path())};
