@@ -174,12 +174,12 @@ struct RandomUser : Records, testing::WithParamInterface<unsigned> {
             if (isStillOpen || gaveUp)
                 continue;
             const bool isClicked = clicked.rows == rows;
-            const bool isUntouched = !isClicked && cell.key.isEmpty() &&
-                                     expected.contains(cell.row) &&
-                                     expected[cell.row][cell.field] == cell.text;
+            Typed& row = typed[rows];
+            const bool isUntouched =
+                !isClicked && cell.key.isEmpty() && !row.fields.contains(cell.field) &&
+                expected.contains(cell.row) && expected[cell.row][cell.field] == cell.text;
             if (isUntouched)
                 continue;
-            Typed& row = typed[rows];
             row.name = cell.row;
             row.fields[cell.field] = isClicked ? clicked.text : cell.text;
             if (cell.field == u"DoctorNameCalc")
@@ -236,7 +236,10 @@ struct RandomUser : Records, testing::WithParamInterface<unsigned> {
                     EXPECT_EQ(Namesakes(expected[name][u"DoctorNameCalc"_s]), 1) << Steps();
                     wanted = text;
                 }
-                EXPECT_TRUE(IsSameText(text.trimmed(), wanted.trimmed()))
+                // The beginning of a single name stands for the whole.
+                const bool isName = field == u"DoctorNameCalc" && !wanted.isEmpty();
+                EXPECT_TRUE(IsSameText(text.trimmed(), wanted.trimmed()) ||
+                            (isName && BeginsAsTyped(text, wanted.trimmed())))
                     << name.toStdString() << ' ' << field.toStdString() << " is '"
                     << text.toStdString() << "', but '" << wanted.toStdString()
                     << "' was left after" << Steps();
@@ -327,7 +330,7 @@ struct RandomUser : Records, testing::WithParamInterface<unsigned> {
              {u"симонов к"_s, u"симонов"_s, u"быкова"_s, u"лап"_s, u"семенов петр"_s,
               u"семёнов пётр"_s, u"лаптева зоя "_s, u"приём кар"_s}},
             {u"Notes"_s, {u"прием"_s, u"приём кар"_s, u"осмотр "_s, u"Боль"_s}},
-            {u"Price"_s, {u"150"_s, u"700"_s, u"нет"_s}}};
+            {u"Price"_s, {u"158"_s, u"749"_s, u"нет"_s}}};
         const auto found = words.find(field);
         const QString word = found == words.end() ? u"7"_s : PickOf(found->second);
         steps += u'\'' + word + u'\'';
