@@ -30,6 +30,7 @@ public:
     template <class Delivery>
     static bool handleKeyEvent(QWindow*, QEvent::Type, int key, Qt::KeyboardModifiers,
                                const QString& text, bool repeats, ushort count);
+    static int windowSystemEventsQueued();
 };
 using Queue = QWindowSystemInterface::AsynchronousDelivery;
 
@@ -124,7 +125,17 @@ void UseMouse(QTest::MouseAction action, const Spot& spot, Qt::MouseButton butto
                       spot.widget->mapTo(&window, spot.point));
 }
 
-constexpr int betweenHalves = 10;
+int halvesToCome = 0;
+
+/// Runs one half of a double click or double Enter now and the other one some milliseconds later.
+void DoTwice(const std::function<void()>& half) {
+    half();
+    ++halvesToCome;
+    QTimer::singleShot(10, [half] {
+        --halvesToCome;
+        half();
+    });
+}
 
 /// Leaves a click in the queue of the window system.
 void QueueClick(QWidget& window, QPoint place) {
@@ -248,8 +259,7 @@ void User::ClicksTwice(const Spot& spot) {
         if (QWidget* hit = popup ? popup : QApplication::widgetAt(place))
             QueueClick(*hit->window(), place);
     };
-    click();
-    QTimer::singleShot(betweenHalves, click);
+    DoTwice(click);
 }
 
 void User::TypesTwice(Qt::Key key) {
@@ -258,8 +268,7 @@ void User::TypesTwice(Qt::Key key) {
                                                                 : QApplication::activeWindow())
             Types(*window, key);
     };
-    type();
-    QTimer::singleShot(betweenHalves, type);
+    DoTwice(type);
 }
 
 void User::Repeats(Qt::Key key) {
@@ -286,7 +295,9 @@ void RunProgram(std::vector<std::function<void()>> steps) {
     std::function<void()> tick = [&] {
         // A step that lets events run is not over; one that opened a modal window is a level below.
         const int level = QThread::currentThread()->loopLevel();
-        if (level == levelOfStep)
+        const bool isInputLeft =
+            halvesToCome > 0 || QWindowSystemInterface::windowSystemEventsQueued() > 0;
+        if (level == levelOfStep || isInputLeft)
             return QTimer::singleShot(20, &loop, tick);
         if (next == steps.size() && !Wait::IsRunning()) {
             QWidget* left = QApplication::activeModalWidget();

@@ -9,6 +9,7 @@
 #include "grid/table/mygrid.h"
 #include "record/form/frmdetails.h"
 #include "ui/boxes/messagebox.h"
+#include "ui/controls/value.h"
 #include "ui/grid/gridcontrol.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
@@ -125,8 +126,11 @@ bool frmDetails::CheckUniqueFieldsOnForm() {
     const std::optional<DuplicateValue> duplicate = FindDuplicateValue(m_record, fields, Key());
     if (!duplicate)
         return true;
-    if (MyBox* box = m_record.BoxOf(duplicate->field))
+    if (MyBox* box = m_record.BoxOf(duplicate->field)) {
         FocusBox(*box);
+        // Typed behind the old number, the new one would be a third.
+        SetFocusSafe(box->MainControl(), {.selectAll = true});
+    }
     MsgBoxText text{.text = duplicate->message,
                     .title = u"Повторяющееся значение"_s,
                     .icon = QMessageBox::Warning};

@@ -76,6 +76,14 @@ TEST_F(GridLists, TypingReplacesARefusedTextBelowItsReason) {
     EXPECT_EQ(name.Value(), u"Вера"_s);
 }
 
+// Else the new name joins the rest of the old one.
+TEST_F(GridLists, TypingReplacesTheWholeTextAfterADoubleClick) {
+    Do("'Анна Мария' Enter F2");
+    RunProgram(
+        {[&] { User::ClicksTwice(CellOf(grid, 0, u"Name"_s)); }, [&] { Do("'Вера' Enter"); }});
+    EXPECT_EQ(Rows(), "Вера 30; Борис 40; Вера 50");
+}
+
 TEST_F(GridLists, ShownTextsStandForValues) {
     EXPECT_EQ(age.Text(), u"Тридцать"_s);
     Do("Right 'сорок' Enter");

@@ -82,6 +82,9 @@ TEST_F(GridUnderDialog, GetsWhatIsMeantForIt) {
     RunProgram({
         [&] { menu.popup(grid.mapToGlobal(QPoint(300, 200))); },
         [&] { User::ClicksTwice(CellOf(grid, 0, u"Age"_s)); },
+        [&] { EXPECT_TRUE(HasOpenedCard()) << "the first click has only closed the menu"; },
+        [&] { Do("Left F4"); },
+        [&] { User::ClicksTwice(CellOf(grid, 0, u"Age"_s)); },
         [&] { EXPECT_TRUE(HasOpenedCard()) << "the first click has only closed the list"; },
         [&] { ShowDialog(); },
         [&] { user.Keys(u"Enter Down Enter"_s); },

@@ -34,6 +34,8 @@ void PassClickOn(const QMouseEvent& click) {
     QWindow* window = target->window()->windowHandle();
     QMouseEvent passed(click.type(), window->mapFromGlobal(click.globalPosition()),
                        click.globalPosition(), click.button(), click.buttons(), click.modifiers());
+    // Without its time, the next click would not make a double one of it.
+    passed.setTimestamp(click.timestamp());
     QCoreApplication::sendEvent(window, &passed);
 }
 
