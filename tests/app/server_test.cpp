@@ -11,6 +11,7 @@
 #include "postgres/faultyline.h"
 #include "postgres/postgrestexts.h"
 #include "record/form/frmdetails.h"
+#include "seeds.h"
 #include "shell.h"
 #include "sql/filters/filterrows.h"
 #include "ui/grid/gridcontrol.h"
@@ -86,7 +87,7 @@ struct WorkOnServer : Shell, ServerPractice {
 
 /// A day on a line that fails at one commit of every action, in front of a user who presses Esc at
 /// what takes long, and OK or F5 after each error.
-struct RandomDay : WorkOnServer {
+struct RandomDay : WorkOnServer, testing::WithParamInterface<unsigned> {
     struct Impatience : ProgramPatience {
         Impatience() { Install(this); }
         bool IsLost(std::chrono::milliseconds running) override {
@@ -208,7 +209,7 @@ struct RandomDay : WorkOnServer {
     FaultyLine line;
     bool isUnplugged = false;
     Impatience impatience;
-    std::mt19937 random{20261227};
+    std::mt19937 random{GetParam()};
     std::map<QString, int> expected;
     int names = 0;
     QStringList diary;
@@ -301,7 +302,7 @@ TEST_F(WorkOnServer, ALineThatBreaksInTheMiddleOfASaveLosesNothing) {
     EXPECT_EQ(Ask(u"SELECT OldValue, NewValue FROM tblUpdatesHistory"_s), u"Тверь Ржев");
 }
 
-TEST_F(RandomDay, EveryRecordIsThereExactlyOnce) {
+TEST_P(RandomDay, EveryRecordIsThereExactlyOnce) {
     Connection colleague;
     static_cast<const PostgresDatabase&>(database).Open(colleague);
     for (int done = 0; done < 12 && !HasFailure(); ++done) {
@@ -314,3 +315,5 @@ TEST_F(RandomDay, EveryRecordIsThereExactlyOnce) {
             << qPrintable((diary + told.boxes + told.errors + told.questions).join(u'\n'));
     }
 }
+
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomDay, Seeds(1));
