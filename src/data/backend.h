@@ -38,9 +38,13 @@ public:
     /// Returns whether the transaction of an `UnansweredCommit` was stored after all. Throws
     /// `UnansweredCommit` while that can't be found out.
     virtual bool WasStored(qint64 /*commit*/) { return false; }
-    /// For work that adds records but can't keep its commit for `WasStored`, such as a copy. Throws
-    /// once after an unanswered commit was stored after all: this may be the same work again.
+    /// Must be called before the transaction of whoever adds records. Throws once after an
+    /// unanswered commit was stored after all and nobody has asked `WasStored`: this may be the
+    /// same work again.
     virtual void RefuseRepetition() {}
+    /// Returns once whether `RefuseRepetition` would throw for that reason. For a user who asks for
+    /// the stored records and so will see them.
+    virtual bool TakeLateSuccess() { return false; }
     /// Succeeds even when the transaction was lost.
     virtual void Rollback(Level level) = 0;
     /// Returns whether the engine has rolled back the open transaction by itself, after a failure.

@@ -85,9 +85,22 @@ struct WorkOnServer : Shell, ServerPractice {
     TickingHost ticking;
 };
 
+/// Work on a line that can fail.
+struct WorkOnABadLine : WorkOnServer {
+    WorkOnABadLine() {
+        Table().CloseGrid();
+        db.Con().OpenServer(
+            database.ConnectionString().replace(PostgresDatabase::Server(), line.Server()),
+            PostgresDatabase::Password(), PostgresTexts());
+        Table().OpenGrid();
+    }
+
+    FaultyLine line;
+};
+
 /// A day on a line that fails at one commit of every action, in front of a user who presses Esc at
 /// what takes long, and OK or F5 after each error.
-struct RandomDay : WorkOnServer, testing::WithParamInterface<unsigned> {
+struct RandomDay : WorkOnABadLine, testing::WithParamInterface<unsigned> {
     struct Impatience : ProgramPatience {
         Impatience() { Install(this); }
         bool IsLost(std::chrono::milliseconds running) override {
@@ -99,11 +112,6 @@ struct RandomDay : WorkOnServer, testing::WithParamInterface<unsigned> {
     };
 
     RandomDay() {
-        Table().CloseGrid();
-        db.Con().OpenServer(
-            database.ConnectionString().replace(PostgresDatabase::Server(), line.Server()),
-            PostgresDatabase::Password(), PostgresTexts());
-        Table().OpenGrid();
         for (const QString& name : {u"Иванов"_s, u"Петров"_s, u"Сидоров"_s})
             expected[name] = 1;
     }
@@ -206,7 +214,6 @@ struct RandomDay : WorkOnServer, testing::WithParamInterface<unsigned> {
         }
     }
 
-    FaultyLine line;
     bool isUnplugged = false;
     Impatience impatience;
     std::mt19937 random{GetParam()};
@@ -300,6 +307,24 @@ TEST_F(WorkOnServer, ALineThatBreaksInTheMiddleOfASaveLosesNothing) {
     EXPECT_TRUE(Table().CommitPending());
     EXPECT_EQ(Ask(u"SELECT City FROM tblMain WHERE ID = 1"_s), u"Ржев");
     EXPECT_EQ(Ask(u"SELECT OldValue, NewValue FROM tblUpdatesHistory"_s), u"Тверь Ржев");
+}
+
+TEST_F(WorkOnABadLine, WhoHasSeenTheLostCopyAfterF5MayCopyAgain) {
+    const auto copyInVain = [&] {
+        line.SetUnplugged(true);
+        line.FailNext(FaultyLine::CutAfter);
+        RunToolbarButton(Table(), u"Duplicate"_s);
+        line.SetUnplugged(false);
+        QThread::msleep(300);
+    };
+    copyInVain();
+    RunToolbarButton(Table(), u"Duplicate"_s);
+    EXPECT_EQ(Ask(u"SELECT COUNT(*) FROM tblMain"_s), u"4") << "it may be the same copy again";
+
+    copyInVain();
+    user.Press(Qt::Key_F5);
+    RunToolbarButton(Table(), u"Duplicate"_s);
+    EXPECT_EQ(Ask(u"SELECT COUNT(*) FROM tblMain"_s), u"6");
 }
 
 TEST_P(RandomDay, EveryRecordIsThereExactlyOnce) {

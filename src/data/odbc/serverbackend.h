@@ -23,6 +23,7 @@ public:
     void Commit(Level) override { m_link.Commit(); }
     bool WasStored(qint64 commit) override { return m_link.WasStored(commit); }
     void RefuseRepetition() override { m_link.RefuseRepetition(); }
+    bool TakeLateSuccess() override { return m_link.TakeLateSuccess(); }
     void Rollback(Level) override { m_link.Rollback(); }
     bool LostTransaction() const override { return m_link.LostTransaction(); }
     DbError LossError() const override { return DbError::TransactionLost(m_link.LossReason()); }

@@ -187,6 +187,7 @@ quint32 KeysetRows::Add(const RowChanges& changes, const SaveHooks& hooks) {
     Connection& connection = m_reader->GetConnection();
     qint64 identity = 0;
     const auto tellKey = qScopeGuard([&] { connection.SetIdentity(identity); });
+    connection.GetBackend().RefuseRepetition();
     Transaction transaction(connection);
     // It may still change what is written.
     hooks.before();

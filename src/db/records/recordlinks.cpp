@@ -1,5 +1,6 @@
 #include "db/records/recordlinks.h"
 
+#include "data/backend.h"
 #include "db/cdb.h"
 #include "db/records/rowset.h"
 #include "db/schema/linkfields.h"
@@ -46,6 +47,7 @@ QString LinkLiteral(const QString& field, const QVariant& value) {
 
 void RecordLinks::Add(const QVariantList& boundValues) const {
     Connection& connection = CDb::Instance().Con();
+    connection.GetBackend().RefuseRepetition();
     Transaction transaction(connection);
     RequireChangeable(*this);
     CreateMiddleTable(table, subTable);

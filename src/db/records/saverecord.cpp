@@ -104,7 +104,7 @@ bool OpenRecord::IsChanged() const {
 SaveResult WriteRecord(const QString& table, const QVariant& key, const FieldValues& values,
                        const SaveOptions& options) {
     Connection& connection = CDb::Instance().Con();
-    if (!Values::HasValue(key) && !options.unanswered && !connection.InTransaction())
+    if (!Values::HasValue(key))
         connection.GetBackend().RefuseRepetition();
     // The lock comes first, so that no read below can fail unnoticed or go out of date.
     Transaction transaction(connection);

@@ -87,6 +87,27 @@ TEST_F(LostAnswers, ARowWhoseCommitNobodyKnowsOfIsNotAddedAgain) {
     EXPECT_EQ(Count(), 1);
 }
 
+TEST_F(LostAnswers, ARowThatWasDroppedAndTypedAgainIsRefusedOnce) {
+    Recordset rows;
+    rows.Open(u"SELECT * FROM tblMain"_s, connection, Recordset::Keyset, Recordset::Optimistic);
+    const auto type = [&] {
+        rows.AddNew();
+        rows.Fields(u"Name"_s).SetValue(u"Анна"_s);
+    };
+    type();
+    line.SetUnplugged(true);
+    line.FailNext(FaultyLine::CutAfter);
+    EXPECT_THROW(rows.Update(), UnansweredCommit);
+    rows.CancelUpdate();
+    line.SetUnplugged(false);
+    QThread::msleep(100);
+    type();
+    EXPECT_THROW(rows.Update(), DbError);
+    EXPECT_EQ(Count(), 1);
+    rows.Update();
+    EXPECT_EQ(Count(), 2);
+}
+
 TEST_F(LostAnswers, WhoeverRepeatsAnythingElseIsToldThatItIsStored) {
     line.SetUnplugged(true);
     line.FailNext(FaultyLine::CutAfter);

@@ -254,12 +254,15 @@ bool ServerLink::WasStored(qint64 commit) {
 }
 
 void ServerLink::RefuseRepetition() {
+    if (m_depth > 0)
+        return;
     AskForLostAnswer();
-    if (std::exchange(m_unexpected, 0) != 0)
+    if (TakeLateSuccess())
         throw DbError(
             DbError::Kind::Disconnected,
-            u"Сервер ответил: предыдущие изменения сохранены. Обновите таблицу (F5) и, если "
-            u"это ещё нужно, повторите действие."_s);
+            u"Сервер ответил: предыдущие изменения сохранены.\n\nЕсли вы вводите то же самое ещё "
+            u"раз, это не нужно: обновите таблицу (F5). Если это другая запись, она пока не "
+            u"добавлена: повторите действие."_s);
 }
 
 void ServerLink::AskForLostAnswer() {

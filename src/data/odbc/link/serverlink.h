@@ -8,6 +8,7 @@
 #include <memory>
 #include <optional>
 #include <set>
+#include <utility>
 
 /// The connection to a server. It signs in, sends statements in the server's own SQL, keeps track
 /// of the transaction and throws every failure as a `DbError`.
@@ -44,6 +45,7 @@ public:
     // See `Backend`.
     bool WasStored(qint64 commit);
     void RefuseRepetition();
+    bool TakeLateSuccess() { return std::exchange(m_unexpected, 0) != 0; }
     /// Must be called before each write.
     void NoteWrite() { m_hasWritten = true; }
     /// Never fails.

@@ -1,5 +1,7 @@
 #include "grid/table/commands/gridcommands.h"
 
+#include "data/backend.h"
+#include "db/cdb.h"
 #include "db/queries/typedquery.h"
 #include "grid/filters/filterbar.h"
 #include "grid/gridhost.h"
@@ -84,7 +86,10 @@ void ShowSql(MyGrid& grid, bool show) {
 }
 
 void ReadAnew(MyGrid& grid, bool) {
-    grid.Refresh({.statusText = u"Обновление..."_s, .keepPoz = true, .refreshTree = true});
+    const bool isRead =
+        grid.Refresh({.statusText = u"Обновление..."_s, .keepPoz = true, .refreshTree = true});
+    if (isRead && CDb::Instance().Con().GetBackend().TakeLateSuccess())
+        Messages::Installed().ShowNotice(u"Сервер ответил: предыдущие изменения сохранены"_s, 5);
 }
 
 struct GridCommand {
