@@ -12,6 +12,8 @@
 #include "db/schema/dropping.h"
 #include "db/schema/views.h"
 #include "db/tables/tables.h"
+#include "db/users/accounts.h"
+#include "db/users/usertables.h"
 #include "sql/text/likewildcards.h"
 #include "util/messages.h"
 #include "util/text/listedtexts.h"
@@ -89,6 +91,13 @@ bool MayDelete(const TableAndCaption& chosen) {
     if (QStringList{u"tblMain"_s, u"qdfMain"_s, u"tblSettings"_s}.contains(table)) {
         messages.ShowMessage(u"Нельзя удалять основную таблицу '%1'!"_s.arg(table),
                              Messages::Icon::Warning, windowTitle);
+        return false;
+    }
+    if (table == usersTable && !SignInFields().isEmpty()) {
+        messages.ShowMessage(
+            u"По этой таблице сотрудники входят в программу. Сначала отключите "
+            u"многопользовательский режим."_s,
+            Messages::Icon::Warning, windowTitle);
         return false;
     }
     if (const QStringList views = ViewsNaming(table);

@@ -37,6 +37,11 @@ bool HasAdministrator() {
     return HasUserWith(u"UserRole"_s, CDb::administratorRole.toString()) && !GetAccounts().empty();
 }
 
+/// The switch counts from the next start on, so the stored one decides.
+bool PeopleWillSignIn() {
+    return Values::Val(CDb::Instance().ReadOwnSetting(u"Multiuser"_s)) != 0;
+}
+
 QString FreeName() {
     QString name = u"admin"_s;
     for (int number = 2; HasUserWith(u"UserName"_s, name); ++number)
@@ -70,15 +75,21 @@ void CreateUsersTable() {
     transaction.Commit();
 }
 
+QStringList SignInFields() {
+    QStringList fields;
+    for (const QString& field : {u"UserName"_s, u"UserPassword"_s, u"UserRole"_s})
+        if (PeopleWillSignIn() && FieldExistsInTable(usersTable, field))
+            fields += field;
+    return fields;
+}
+
 bool HasActiveAdministrator() {
     return HasAdministrator() && std::ranges::any_of(GetAccounts(), &Account::isAdministrator);
 }
 
 void RequireActiveAdministrator() {
-    // Only an administrator can take the role from somebody. The switch counts from the next start
-    // on, so the stored one decides.
-    if (!IsAdministrator() || Values::Val(CDb::Instance().ReadOwnSetting(u"Multiuser"_s)) == 0 ||
-        HasActiveAdministrator())
+    // Only an administrator can take the role from somebody.
+    if (!IsAdministrator() || !PeopleWillSignIn() || HasActiveAdministrator())
         return;
     throw DbError(DbError::Kind::ReadOnly,
                   u"Так в базе не останется администратора, который может войти. Сначала дайте "

@@ -1,12 +1,16 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 // Creates the table of users and its first administrator. These functions throw `DbError` on
 // failure.
 
 /// Creates `tblUsers` with the captions and rules of its fields.
 void CreateUsersTable();
+
+/// Returns the fields of the accounts without which somebody could no longer sign in, or anybody
+/// could. There are none while nobody has to.
+QStringList SignInFields();
 
 /// Returns whether somebody can sign in as administrator.
 bool HasActiveAdministrator();

@@ -6,6 +6,7 @@
 #include "db/records/bulkchange.h"
 #include "db/records/recorddeletion.h"
 #include "db/records/saverecord.h"
+#include "db/schema/design/fielddeletion.h"
 #include "db/users/signin.h"
 #include "util/text/quote.h"
 
@@ -63,6 +64,14 @@ TEST_F(Accounts, WithoutAPasswordAreNamedAndNeverAdministrators) {
     SaveRecord(u"tblUsers"_s, 4,
                {{u"UserRole"_s, u"Администратор"_s}, {u"UserPassword"_s, password}});
     EXPECT_EQ(told.notices.size(), 1);
+}
+
+TEST_F(Accounts, KeepTheFieldsByWhichPeopleSignIn) {
+    const auto remove = [] { DeleteField(u"tblUsers"_s, u"UserPassword"_s); };
+    EXPECT_TRUE(Refusal(remove).contains(u"входят в программу"_s));
+    EXPECT_EQ(StoredPassword(2), password);
+    db.StoreOwnSetting(u"Multiuser"_s, u"0"_s);
+    EXPECT_EQ(Refusal(remove), QString());
 }
 
 /// Whatever is clicked in "Пользователи".

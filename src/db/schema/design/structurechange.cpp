@@ -5,6 +5,7 @@
 #include "db/exclusiveuse.h"
 #include "db/host.h"
 #include "db/schema/design/finding.h"
+#include "db/users/accounts.h"
 #include "db/users/rights.h"
 #include "sql/text/sqlname.h"
 
@@ -31,8 +32,13 @@ void Commit(const std::function<void()>& change) {
     Transaction transaction(db.Con());
     db.RefreshDictionary();
     const WorkingViews views;
+    const QStringList signInFields = SignInFields();
     change();
     views.RequireAll();
+    if (SignInFields() != signInFields)
+        throw DesignError({.text = u"Изменение отменено: по этому полю сотрудники входят в "
+                                   u"программу. Сначала отключите многопользовательский режим."_s,
+                           .title = changeTitle});
     transaction.Commit();
 }
 
