@@ -178,6 +178,27 @@ bool MeasureTick(CDb& db, PlainSqlite& plain) {
         {"one tick of \"paid\" there", times[0], times[1], 0.15, "the tab's reload", times[2]});
 }
 
+/// A colleague works in another table meanwhile.
+bool MeasureReturn(CDb& db) {
+    Tab exams(u"qdfExams"_s);
+    Connection colleague;
+    colleague.Open(db.DbName());
+    const auto write = [&] {
+        colleague.Execute(u"UPDATE tblDiagnoses SET ID = ID WHERE ID = 1"_s);
+    };
+    const auto comeBack = [&] {
+        exams.Refresh({.keepPoz = true, .keepSaved = true, .ifWritten = true});
+        QCoreApplication::processEvents();
+    };
+    const auto reload = [&] {
+        exams.Refresh({.keepPoz = true});
+        QCoreApplication::processEvents();
+    };
+    const std::vector<double> times = Least({write, comeBack, reload});
+    return Report(
+        {"coming back to their tab", times[1], times[0], 0.15, "the tab's reload", times[2]});
+}
+
 /// Compares the indexes that the program makes by itself with those that an expert would add.
 bool MeasureStep(CDb& db, PlainSqlite& plain) {
     Tab patients(u"qdfMain"_s);
@@ -229,6 +250,7 @@ int main(int argc, char** argv) try {
     PlainSqlite plain(path);
     bool good = MeasureReading(db, plain);
     good &= MeasureTick(db, plain);
+    good &= MeasureReturn(db);
     good &= MeasureStep(db, plain);
     return good ? 0 : 1;
 } catch (const std::exception& error) {

@@ -65,6 +65,8 @@ public:
 
     /// Called before every write, with the arguments of `Connection::BeforeWrite`.
     virtual void NoteWrite(const QString& /*table*/, const QStringList& /*fields*/) {}
+    /// Does nothing on a server, which doesn't tell of writes.
+    virtual void FindOthersWrites() {}
     virtual qint64 DataVersion() = 0;
     /// Returns whether no other program has the database open. Called right after opening.
     virtual bool IsFirstHere() = 0;

@@ -131,6 +131,10 @@ std::vector<StoredColumn> Connection::ColumnsRead(const QString& sql) {
     return WithSql(sql, [&] { return GetBackend().ColumnsRead(sql); });
 }
 
+void Connection::FindOthersWrites() {
+    GetBackend().FindOthersWrites();
+}
+
 qint64 Connection::DataVersion() {
     return GetBackend().DataVersion();
 }

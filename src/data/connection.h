@@ -120,6 +120,9 @@ public:
     /// Returns a number that increases with every write, schema change and rollback of this
     /// connection.
     quint64 Changes() const { return m_changes; }
+    /// Finds out which tables others have written since the last call. Rows that were read before
+    /// and depend on these are no longer up to date then (see `Recordset::IsUpToDate`).
+    void FindOthersWrites();
     /// Returns a number that changes whenever another connection commits.
     qint64 DataVersion();
     void Watch(PendingRows* rows) { m_pending.append(rows); }

@@ -3,6 +3,7 @@
 #include "data/connection.h"
 #include "data/databaseidentity.h"
 #include "data/duecopy.h"
+#include "data/file/writecounters.h"
 #include "data/presence.h"
 #include "data/sqlite/database.h"
 #include "data/sqlite/sharevfs.h"
@@ -438,6 +439,7 @@ void DbFile::Create(const QString& path) {
     {
         Database database(file.Path(), Database::Access::Create);
         DatabaseIdentity::New().Write(database);
+        WriteCounters::Create(database);
     }
     file.TakeFreeName();
 }
@@ -451,6 +453,7 @@ void DbFile::Import(const QString& source, const QString& path,
         {
             Database database(draft);
             DatabaseIdentity::New().Write(database);
+            WriteCounters::Create(database);
         }
         fill(draft);
     });

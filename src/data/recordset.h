@@ -75,8 +75,8 @@ public:
     void Close();
     void Requery();
     /// Returns true when `Requery` would return the same rows, values and order, as far as this
-    /// connection's own writes can tell. Returns false in doubt. Writes of other users are not
-    /// noticed.
+    /// connection knows. Returns false in doubt. Others' writes count from the next call of
+    /// `Connection::FindOthersWrites` on.
     bool IsUpToDate() const;
 
     int GetState() const;

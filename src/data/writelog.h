@@ -6,8 +6,8 @@
 
 #include <map>
 
-/// Remembers when a connection last wrote each table and field, so that a query whose answer
-/// these writes can't have changed need not be run again.
+/// Remembers when each table and field was last written, so that a query whose answer these writes
+/// can't have changed need not be run again.
 class WriteLog {
 public:
     /// A point in time, as the number of writes before it.

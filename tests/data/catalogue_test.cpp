@@ -98,8 +98,9 @@ TEST_F(CatalogueTest, TellsWhatWasDeclared) {
     QStringList names;
     for (const CatalogueTable& table : catalogue.Tables())
         names += table.name + u' ' + table.type;
-    EXPECT_EQ(names, QStringList({u"_tblLinks TABLE"_s, u"MSysIdentity SYSTEM TABLE"_s,
-                                  u"qdfЁлки VIEW"_s, u"tblMain TABLE"_s}));
+    EXPECT_EQ(names,
+              QStringList({u"_tblLinks TABLE"_s, u"MSysIdentity SYSTEM TABLE"_s,
+                           u"MSysWrites SYSTEM TABLE"_s, u"qdfЁлки VIEW"_s, u"tblMain TABLE"_s}));
     EXPECT_EQ(catalogue.ViewText(u"qdfёлки"_s), u"SELECT City FROM tblMain"_s);
 }
 

@@ -342,3 +342,56 @@ TEST_F(RecordsetFreshness, EndsWhenItCannotBeTold) {
     connection.Execute(u"UPDATE City SET City = 'Торжок'"_s);
     EXPECT_FALSE(recordset.IsUpToDate()) << "a trigger of the file deleted the rows";
 }
+
+TEST_F(RecordsetFreshness, EndsWhenOthersHaveWrittenWhatItDependsOn) {
+    const QString tick = u"UPDATE Person SET Paid = NOT Paid"_s;
+    const QString note = u"INSERT INTO Link VALUES (1, 'n')"_s;
+    const auto tickAndNote = [&](bool keepsTick) {
+        Transaction both(other);
+        {
+            Transaction nested(other);
+            other.Execute(tick);
+            if (keepsTick)
+                nested.Commit();
+        }
+        other.Execute(note);
+        both.Commit();
+    };
+    const struct {
+        const char* what;
+        std::function<void()> write;
+        bool stays;
+    } cases[] = {
+        {"another table", [&] { other.Execute(note); }, true},
+        {"the same table", [&] { other.Execute(tick); }, false},
+        {"the same table in a nested transaction", [&] { tickAndNote(true); }, false},
+        {"the same table, which was undone", [&] { tickAndNote(false); }, true},
+        {"another table, after this program wrote the same one",
+         [&] {
+             connection.Execute(tick);
+             other.Execute(note);
+         },
+         true},
+        {"the same table, before this program did",
+         [&] {
+             other.Execute(tick);
+             connection.Execute(tick);
+         },
+         false},
+        {"by the means of other programs", [&] { other.File().Run("UPDATE Person SET Paid = 0"); },
+         false},
+        {"a file that has no numbers",
+         [&] {
+             other.File().Run("DROP TABLE MSysWrites");
+             other.Execute(tick);
+         },
+         false},
+        {"another table, when the numbers are there again", [&] { other.Execute(note); }, true},
+    };
+    for (const auto& [what, write, stays] : cases) {
+        Open(u"SELECT * FROM Person ORDER BY Name"_s);
+        write();
+        connection.FindOthersWrites();
+        EXPECT_EQ(recordset.IsUpToDate(), stays) << what;
+    }
+}

@@ -88,6 +88,7 @@ FileBackend::FileBackend(Connection& connection, const QString& path)
       m_database(path),
       m_schema(m_database),
       m_catalogue(connection),
+      m_counters(m_database),
       m_newKeys(m_database),
       m_version(m_database, "PRAGMA schema_version") {
     const std::optional<Replica::Membership> membership = Replica::Membership::Read(m_database);
@@ -236,6 +237,7 @@ void FileBackend::Bind(Statement& statement, const Jet::Tokens& tokens, int firs
 void FileBackend::Begin(Level level) {
     EndKeptReading();
     m_database.Run(level == Level::Nested ? "SAVEPOINT nested" : "BEGIN IMMEDIATE");
+    m_counters.Begin();
     if (level == Level::Outermost) {
         m_generationAtBegin = m_generation;
         m_makesCopyDue = false;
@@ -244,9 +246,13 @@ void FileBackend::Begin(Level level) {
 }
 
 void FileBackend::Commit(Level level) {
-    if (level == Level::Outermost && m_makesCopyDue)
-        DueCopy::Note(m_database);
+    if (level == Level::Outermost) {
+        if (m_makesCopyDue)
+            DueCopy::Note(m_database);
+        m_counters.Raise();
+    }
     m_database.Run(level == Level::Nested ? "RELEASE nested" : "COMMIT");
+    m_counters.Committed();
 }
 
 void FileBackend::Rollback(Level level) {
@@ -254,6 +260,7 @@ void FileBackend::Rollback(Level level) {
         m_database.Run(level == Level::Nested ? "ROLLBACK TO nested; RELEASE nested" : "ROLLBACK");
     if (level == Level::Outermost)
         m_database.ForgetStop();
+    m_counters.RolledBack();
     m_writes.Note();
     // After the rollback, the next schema change will get the same version number, so it could go
     // unnoticed.
@@ -319,8 +326,14 @@ void FileBackend::EndKeptReading() noexcept {
 
 void FileBackend::NoteWrite(const QString& table, const QStringList& fields) {
     m_writes.Note(table, fields);
+    m_counters.Note(table);
     m_newKeys.BeginStatement();
     m_makesCopyDue |= !m_writesNotes;
+}
+
+void FileBackend::FindOthersWrites() {
+    const ReadLock lock(m_connection);
+    m_counters.FindOthersWrites(m_writes);
 }
 
 qint64 FileBackend::DataVersion() {

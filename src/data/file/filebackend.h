@@ -2,6 +2,7 @@
 
 #include "data/backend.h"
 #include "data/file/filecatalogue.h"
+#include "data/file/writecounters.h"
 #include "data/jet/translator.h"
 #include "data/presence.h"
 #include "data/replica/member/newkeys.h"
@@ -49,6 +50,7 @@ public:
     void EndBatch() noexcept override;
 
     void NoteWrite(const QString& table, const QStringList& fields) override;
+    void FindOthersWrites() override;
     qint64 DataVersion() override;
     bool IsFirstHere() override { return Users().FirstHere(); }
 
@@ -71,7 +73,8 @@ public:
     /// Sets whether the next writes are only notes of the program, and returns what was set before.
     /// See `ProgramNotes`.
     bool SetWritesNotes(bool on) { return std::exchange(m_writesNotes, on); }
-    /// Records what this connection has written. Schema changes of other users are included.
+    /// Records what this connection has written, the schema changes of other users, and their
+    /// writes as of the last `FindOthersWrites`.
     const WriteLog& Writes() const { return m_writes; }
 
 private:
@@ -91,6 +94,7 @@ private:
     Schema m_schema;
     FileCatalogue m_catalogue;
     WriteLog m_writes;
+    WriteCounters m_counters;
     Replica::NewKeys m_newKeys;
     /// While this statement is on its row, it holds SQLite's read lock on the file.
     Statement m_version;

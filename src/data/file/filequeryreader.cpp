@@ -30,7 +30,9 @@ bool FileQueryReader::IsUnchanged(const QByteArray& sql) const {
     const ReadLock lock(m_connection);
     // The log does not include writes by triggers that another program has created.
     return !m_connection.GetFileBackend().Writes().Touches(sql, m_opened) &&
-           !Statement(m_connection.File(), "SELECT 1 FROM sqlite_schema WHERE type = 'trigger'")
+           !Statement(m_connection.File(),
+                      "SELECT 1 FROM sqlite_schema WHERE type = 'trigger' AND name NOT LIKE "
+                      "'MSysMark.%'")
                 .Step();
 }
 

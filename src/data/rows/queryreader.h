@@ -36,7 +36,7 @@ public:
     virtual bool Reads(const QString& table) const = 0;
 
     /// Return whether `AllRows` or `Keys` is known to give the same result as when the reader was
-    /// created. Writes of other users are not noticed.
+    /// created. Others' writes count from the next call of `Connection::FindOthersWrites` on.
     virtual bool AreRowsUnchanged() const { return false; }
     virtual bool AreKeysUnchanged() const { return false; }
 

@@ -100,8 +100,6 @@ struct MyGrid::Private : TableGrid {
     int total = 0;
     /// The count and the totals as they were last read.
     QueryCache sums;
-    /// The rows of the table's own query as they were last read.
-    WatchedRows read;
     KeptRecords kept;
     /// Runs while the totals are missing, because reading them would have kept somebody waiting.
     QTimer readTotals;

@@ -136,12 +136,11 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
         m_table.sort = SortFromText(m_sortPlace.settings->UserValue(m_sortPlace.key));
     try {
         const std::optional<TypedQuery> query = QueryInSqlBox();
+        if (query || !reload.afterSave)
+            CDb::Instance().Con().FindOthersWrites();
         const std::shared_ptr<Recordset> rows = query ? query->Open() : ReadRows(reload);
         if (!m_table.IsOpen())
             return false;
-        // New keys include other users' rows, so the count and the totals must include them too.
-        if (reload.ifWritten || rows != grdMain->DataSource())
-            sums.ClearIfOthersWrote();
         panesAreCurrent = false;
         {
             const HoldEvents hold(*grdMain);
@@ -257,15 +256,14 @@ std::shared_ptr<Recordset> MyGrid::Private::ReadRows(const GridReload& reload) {
     if (reload.goToId != 0 && filters->ActiveCount() > 0)
         Keep(reload.goToId);
     const auto shown = grdMain->DataSource();
-    const bool mayStay = shown && shown == read.Rows() && shown->Source() == RowsSql();
-    if (mayStay &&
-        (reload.ifWritten ? read.AreUpToDate() : reload.afterSave && shown->IsUpToDate())) {
+    if ((reload.afterSave || reload.ifWritten) && shown && shown->Source() == RowsSql() &&
+        shown->IsUpToDate()) {
         filters->MarkApplied();
         return shown;
     }
-    const qint64 dataVersion = CDb::Instance().Con().DataVersion();
+    // The rows include those of others now, so the count and the totals must include them too.
+    CDb::Instance().Con().FindOthersWrites();
     const auto [rows, problem] = OpenRows();
-    read = {rows, dataVersion};
     if (!problem) {
         filters->MarkApplied();
         return rows;
