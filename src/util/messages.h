@@ -3,6 +3,7 @@
 #include "util/service.h"
 
 #include <QString>
+#include <QStringList>
 
 #include <exception>
 
@@ -36,6 +37,9 @@ public:
     virtual bool AskDestructive(const QString& question, const QString& title = {}) {
         return AskYesNo(question, title);
     }
+    /// Shows a button for each answer, the first of which Enter presses, and one to cancel. Returns
+    /// the index of the answer, or -1 when the user cancels.
+    virtual int AskWhich(const QString& /*question*/, const QStringList& /*answers*/) { return -1; }
 };
 
 /// Shows nothing and answers every question with No.

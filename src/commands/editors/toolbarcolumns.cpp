@@ -12,7 +12,8 @@ namespace {
 
 QStringList Commands() {
     QStringList commands =
-        u"OpenFile|Запустить файл,OpenTable|Показать таблицу,NewDb,OpenDb,BackupDb,RestoreDb,"
+        u"OpenFile|Запустить файл,OpenTable|Показать таблицу,"
+        u"DocumentByTemplate|Документ по шаблону,NewDb,OpenDb,BackupDb,RestoreDb,"
         u"CompactDb,Import,CreateReplica,Synchronize,NewProgramExample,ChangeUser,EndApp,OpenTable,"
         u"AddTable,DeleteTable,OpenReport,AddReport,DeleteReport,SetMenu,OpenScanPath,Mailing,"
         u"FindDuplicates,DeDuplicate,BulkUpdate,RemindRools,OpenTemplatesFolder,"
@@ -34,7 +35,9 @@ QStringList HotKeys() {
 }
 
 QString ParameterTip() {
-    return u"Для команды \"Запустить файл\" - путь к запускаемому файлу. Примеры:\n"
+    return u"Для команды \"Документ по шаблону\" - имя файла-шаблона из папки с шаблонами "
+           u"документов. Пример:\nСчёт.xlsx\n\nДля команды \"Запустить файл\" - путь к "
+           u"запускаемому файлу. Примеры:\n"
            u"/usr/bin/gnome-calculator\n/home/registry/backup.sh\n%1 /[qdfMain].[ID]"_s.arg(
                CombinePath(GetDataFolder(), u"script.sh"_s));
 }

@@ -116,6 +116,17 @@ bool MayDelete(const TableAndCaption& chosen) {
                                    u"Подтверждение удаления таблицы"_s);
 }
 
+/// Tells whether records were deleted. The menu shows the table of a deleted view again, under the
+/// same caption.
+QString DoneText(const QString& name, const QString& table, bool wasView) {
+    if (!wasView)
+        return u"Таблица %1 была успешно удалена из базы данных."_s.arg(name);
+    const QString base = PairName(table);
+    return u"Представление %1 удалено. "_s.arg(name) +
+           (TableExists(base) ? u"Таблица %1 и все её записи остались."_s.arg(base)
+                              : u"Таблицы и все их записи остались."_s);
+}
+
 }  // namespace
 
 bool DeleteDbTable(const QString& table) {
@@ -166,6 +177,7 @@ void DeleteTableCommand() {
         return;
 
     const QString name = u"\"%1\" (%2)"_s.arg(chosen.caption, chosen.table);
+    const bool isView = GetDbObjectType(chosen.table) == u"VIEW";
     messages.ShowStatus(u"Удаляем таблицу %1..."_s.arg(name), 1);
     host.CloseTable(chosen.table);
     const bool deleted = AllOrNothing(u"DeleteTableCommand"_s, [&] {
@@ -179,6 +191,6 @@ void DeleteTableCommand() {
     host.RefreshTablesMenu();
     messages.ShowStatus(u"Готово"_s);
     if (deleted)
-        messages.ShowMessage(u"Таблица %1 была успешно удалена из базы данных."_s.arg(name),
-                             Messages::Icon::Information, windowTitle);
+        messages.ShowMessage(DoneText(name, chosen.table, isView), Messages::Icon::Information,
+                             windowTitle);
 }

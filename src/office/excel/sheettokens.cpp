@@ -54,7 +54,7 @@ public:
                 FillCell(cell.address, cell.text);
         }
         m_sheet.EditHeadersAndFooters([this](const QString& text) { return FillMargin(text); });
-        m_unresolved += m_resolver.EmptyConstants();
+        m_unresolved += m_resolver.Blanks();
         m_unresolved.removeDuplicates();
         return m_unresolved;
     }

@@ -10,9 +10,9 @@ struct SheetTableOptions {
     bool subTableFooters = false;
 };
 
-/// Replaces the tokens in brackets by the record's data, and returns those that stand for nothing;
-/// they stay in their cells. What is put in is never searched for tokens again. Throws when the
-/// database can't be read.
+/// Replaces the tokens in brackets by the record's data, and returns what they name in vain (see
+/// `FilledTemplate`). Tokens that stand for nothing stay in their cells. What is put in is never
+/// searched for tokens again. Throws when the database can't be read.
 QStringList FillSheetTokens(Worksheet& sheet, const SourceRecord& record,
                             const SheetTableOptions& options);
 

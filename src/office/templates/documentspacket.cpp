@@ -29,7 +29,7 @@ QString PathOf(const PacketDocument& document) {
 /// Returns the file to link: the one that was written, or an empty text after a failure or when the
 /// user kept the old one.
 QString MakeOne(const PacketDocument& document, const SourceRecord& record, const QString& file,
-                bool replaces) {
+                const std::optional<OutputFile>& output) {
     const std::optional<DocumentKind> kind = KindOfTemplate(document.templateName);
     if (!kind) {
         TellUnknownKind(document.templateName);
@@ -47,7 +47,7 @@ QString MakeOne(const PacketDocument& document, const SourceRecord& record, cons
                                .openAfter = document.openAfter,
                                .subTableHeaders = isHtml,
                                .subTableFooters = isHtml},
-                              replaces);
+                              output);
 }
 
 }  // namespace
@@ -126,12 +126,14 @@ bool DocumentsPacket::Make(const SourceRecord& record) const {
         if (isWritten)
             written += files.last();
     }
-    const bool replaces = AgreesToReplace(written);
+    const std::vector<std::optional<OutputFile>> outputs = OutputFile::Ask(written);
     bool stored = false;
     for (size_t i = 0; i < documents.size(); ++i) {
         if (files[i].isEmpty())
             continue;
-        if (const QString file = MakeOne(documents[i], record, files[i], replaces); !file.isEmpty())
+        const qsizetype asked = written.indexOf(files[i]);
+        const auto output = asked < 0 ? std::nullopt : outputs[asked];
+        if (const QString file = MakeOne(documents[i], record, files[i], output); !file.isEmpty())
             stored |= SavePacketFileName(file, documents[i].saveFileNameInField, record);
     }
     return stored;

@@ -116,6 +116,11 @@ bool PlaceholderResolver::IsHidden(const QString& name) const {
 }
 
 Result PlaceholderResolver::ResolveBookmark(const QString& bookmark) {
+    Result found = AnyBookmark(bookmark);
+    return found ? found : RowsWithBlanks(bookmark);
+}
+
+Result PlaceholderResolver::AnyBookmark(const QString& bookmark) {
     const QString name = WithoutWordsEnding(bookmark);
     if (IsHidden(name))
         return {};
@@ -162,7 +167,8 @@ Result PlaceholderResolver::Bookmark(const QString& name, bool inWords) {
 
 Result PlaceholderResolver::ResolveToken(const QString& token) {
     const QString name = WithoutWordsEnding(token);
-    return Token(name, name != token);
+    Result found = Token(name, name != token);
+    return found ? found : RowsWithBlanks(name);
 }
 
 Result PlaceholderResolver::Token(const QString& token, bool inWords) {
@@ -212,7 +218,8 @@ Result PlaceholderResolver::MainRows() const {
     return rows;
 }
 
-Result PlaceholderResolver::SubTableRows(const SourceSubTable& subTable, const QString& fieldList) {
+Result PlaceholderResolver::SubTableRows(const SourceSubTable& subTable, const QString& fieldList,
+                                         bool mayLackColumns) {
     static const QRegularExpression numbers(uR"(^\d+(_\d+)+$)"_s);
     static const QRegularExpression dividers(u"[_, ]"_s);
     const RowSource& rows = SubRows(subTable);
@@ -222,14 +229,28 @@ Result PlaceholderResolver::SubTableRows(const SourceSubTable& subTable, const Q
 
     const bool byNumber = fieldList.contains(numbers);
     PlaceholderRows chosen{rows, {}};
+    QStringList lacking;
     for (const QString& item : items) {
         const SourceColumn* column =
             byNumber ? rows.ColumnByNumber(item.toInt()) : rows.FindColumn(item);
         if (!column && !byNumber)
-            return {};
+            lacking += subTable.Table() + u'.' + item;
         chosen.columns.push_back(column ? std::optional(*column) : std::nullopt);
     }
+    if (!lacking.isEmpty() && (!mayLackColumns || lacking.size() == items.size()))
+        return {};
+    m_blanks += lacking;
     return chosen;
+}
+
+/// For the list of a sub-table some of whose columns are hidden or were deleted.
+Result PlaceholderResolver::RowsWithBlanks(const QString& name) {
+    // This ending only makes the name of a bookmark unique.
+    static const QRegularExpression number(uR"((_\d+)+$)"_s);
+    const QString columns = name.section(u'_', 1).remove(number);
+    const SourceSubTable* subTable = m_record.Source().FindSubTable(name.section(u'_', 0, 0));
+    return subTable && !columns.endsWith(FooterEnding) ? SubTableRows(*subTable, columns, true)
+                                                       : Result();
 }
 
 Result PlaceholderResolver::JoinedField(const QString& table, const QString& field,
@@ -263,7 +284,7 @@ Result PlaceholderResolver::Constant(const QString& name, bool inWords) {
         return inWords ? Money(text) : Plain(text);
     if (!GetConstantsDictionary().Contains(name))
         return {};
-    m_emptyConstants += name;
+    m_blanks += name;
     return Plain({});
 }
 
@@ -272,12 +293,4 @@ const RowSource& PlaceholderResolver::SubRows(const SourceSubTable& subTable) {
     if (found == m_subRows.end())
         found = m_subRows.emplace(&subTable, m_record.SubRows(subTable)).first;
     return found->second;
-}
-
-QString UnresolvedPlaceholderText(const QString& name) {
-    const bool isTable = name.startsWith(u"tbl", Qt::CaseInsensitive) ||
-                         name.startsWith(u"qdf", Qt::CaseInsensitive);
-    return u"Закладка \"%1\" не обработана (%2)"_s.arg(
-        WithoutWordsEnding(name),
-        isTable ? u"не найдена такая таблица"_s : u"не найдено такое поле"_s);
 }

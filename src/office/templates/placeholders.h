@@ -20,7 +20,8 @@ struct PlaceholderValue {
 /// A table of rows for the place of a placeholder.
 struct PlaceholderRows {
     RowSource rows;
-    /// A number that names a hidden field, or none at all, gives a blank column.
+    /// A column that is hidden or doesn't exist is blank, since the template's headings and sums
+    /// stand in fixed places.
     std::vector<std::optional<SourceColumn>> columns;
     /// The rows are those of the record's own table, and not of a sub-table.
     bool isMainTable = false;
@@ -47,17 +48,21 @@ public:
     /// "tblExams.Count".
     std::optional<Placeholder> ResolveToken(const QString& token);
 
-    /// Returns the global constants without a value that were asked for. They resolve to a blank.
-    const QStringList& EmptyConstants() const { return m_emptyConstants; }
+    /// Returns what was asked for and left blank: global constants without a value, and columns of
+    /// tables, such as "tblExams.Price".
+    const QStringList& Blanks() const { return m_blanks; }
 
 private:
     using Result = std::optional<Placeholder>;
 
+    Result AnyBookmark(const QString& bookmark);
     Result Bookmark(const QString& name, bool inWords);
     Result Token(const QString& token, bool inWords);
     Result TokenOfTable(const QString& table, const QString& field, bool inWords);
     Result MainRows() const;
-    Result SubTableRows(const SourceSubTable& subTable, const QString& fieldList);
+    Result SubTableRows(const SourceSubTable& subTable, const QString& fieldList,
+                        bool mayLackColumns = false);
+    Result RowsWithBlanks(const QString& name);
     Result JoinedField(const QString& table, const QString& field, bool inWords) const;
     Result OwnField(const QString& name, bool inWords) const;
     Result SubTableField(const QString& name, bool selectedFirst, bool inWords);
@@ -68,9 +73,6 @@ private:
 
     SourceRecord m_record;
     QStringList m_hiddenNames;
-    QStringList m_emptyConstants;
+    QStringList m_blanks;
     std::map<const SourceSubTable*, RowSource> m_subRows;
 };
-
-/// Returns the status that tells the user of a placeholder that resolved to nothing.
-QString UnresolvedPlaceholderText(const QString& name);

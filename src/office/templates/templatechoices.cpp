@@ -117,16 +117,13 @@ QString MakeDocumentByTemplate(const SourceRecord& record, const TemplateChoices
 }
 
 QString MakeOrKeepDocument(const SourceRecord& record, const TemplateChoices& choices,
-                           bool replaces) {
-    std::optional<OutputFile> file;
-    std::ignore = RunDocumentJob(u"MakeOrKeepDocument"_s, [&] {
-        const OutputFile wanted = OutputFile::Own(choices.output);
-        if (replaces || !QFileInfo::exists(choices.output))
-            file = wanted;
-        else if (choices.openAfter)
-            OpenDocument(choices.output);
-    });
-    return file ? MakeDocumentByTemplate(record, choices, *file) : QString();
+                           const std::optional<OutputFile>& file) {
+    if (file)
+        return MakeDocumentByTemplate(record, choices, *file);
+    if (choices.openAfter && MayBeReplaced(choices.output))
+        std::ignore =
+            RunDocumentJob(u"MakeOrKeepDocument"_s, [&] { OpenDocument(choices.output); });
+    return {};
 }
 
 bool MakeDocumentForEachRecord(const RowSource& rows, const TemplateChoices& choices) {
@@ -170,5 +167,5 @@ void MakeDocumentAtOnce(const SourceRecord& record, const QString& templateName,
                         .output = output,
                         .subTableHeaders = hasFullTables,
                         .subTableFooters = hasFullTables},
-                       AgreesToReplace({output}));
+                       OutputFile::Ask(QStringList(output)).front());
 }

@@ -38,10 +38,10 @@ struct TemplateChoices {
 /// that was written, or an empty text after a failure, which was told.
 QString MakeDocumentByTemplate(const SourceRecord& record, const TemplateChoices& choices,
                                const OutputFile& file);
-/// Makes it at `choices.output`. `replaces` is the user's answer to `AgreesToReplace`: when he
-/// keeps an old document, that is opened in place of the new one, and the result is empty.
+/// The same, when `file` is what `OutputFile::Ask` gave for `choices.output`: a document that the
+/// user keeps is opened in place of a new one, and the result is empty.
 QString MakeOrKeepDocument(const SourceRecord& record, const TemplateChoices& choices,
-                           bool replaces);
+                           const std::optional<OutputFile>& file);
 /// Makes a file for each record in the folder `choices.output`, named by the formula.
 [[nodiscard]] bool MakeDocumentForEachRecord(const RowSource& rows, const TemplateChoices& choices);
 /// Makes a file with a page for each record, and opens it.

@@ -5,7 +5,6 @@
 #include "db/dictionary.h"
 #include "formats/converter.h"
 #include "office/templates/documentfiles.h"
-#include "office/templates/placeholders.h"
 #include "util/files/paths.h"
 #include "util/messages.h"
 
@@ -51,12 +50,18 @@ bool AskForConstants(const QStringList& unresolved) {
     return true;
 }
 
-void ShowUnresolved(const QStringList& placeholders, PackageKind kind) {
-    const double seconds = kind == PackageKind::Word ? 1 : 1.5;
+/// Names what the database doesn't have, before somebody signs a document in which it is missing.
+void TellUnresolved(QStringList placeholders, const QString& templateName) {
     const KeyedList<> constants = GetConstantsDictionary();
-    for (const QString& placeholder : placeholders)
-        if (!constants.Contains(placeholder))
-            Messages::Installed().ShowStatus(UnresolvedPlaceholderText(placeholder), seconds);
+    placeholders.removeIf([&](const QString& name) { return constants.Contains(name); });
+    placeholders.removeDuplicates();
+    if (!placeholders.isEmpty())
+        Messages::Installed().ShowMessage(
+            u"В документе не хватает данных. Шаблон \"%1\" просит то, чего в базе нет: %2.\n\n"
+            u"Проверьте документ, прежде чем подписывать его. Поле могли переименовать, удалить "
+            u"или скрыть от Вас, а в имени закладки могла быть опечатка."_s.arg(
+                GetFileNameOfPath(templateName, true), placeholders.join(u", ")),
+            Messages::Icon::Warning);
 }
 
 }  // namespace
@@ -76,7 +81,7 @@ QString TemplateJob::MakeOne(const OutputFile& file, bool openAfter,
         FilledTemplate filled = fillIt();
         if (AskForConstants(filled.unresolved))
             filled = fillIt();
-        ShowUnresolved(filled.unresolved, kind);
+        TellUnresolved(filled.unresolved, templateName);
         Messages::Installed().ShowStatus(u"Сохраняем..."_s);
         SaveOfficeFile(filled.package, kind, file);
         if (openAfter)
@@ -117,13 +122,14 @@ bool TemplateJob::MakeEach(
             FilledTemplate filled = fillIt();
             if (!std::exchange(hasAsked, true) && AskForConstants(filled.unresolved))
                 filled = fillIt();
-            unresolved = filled.unresolved;
+            unresolved += filled.unresolved;
+            unresolved.removeDuplicates();
             saver.Save(filled.package, *files[row]);
             progress.Show(row + 1);
         }
         Messages::Installed().ShowStatus(u"Сохраняем..."_s);
         saver.Finish();
-        ShowUnresolved(unresolved, kind);
+        TellUnresolved(unresolved, templateName);
     });
     return finished && hasFolder;
 }

@@ -9,7 +9,8 @@
 
 #include <functional>
 
-/// A filled copy of a template, and the placeholders in it that stand for nothing.
+/// A filled copy of a template, and what it names in vain: placeholders that stand for nothing,
+/// columns that don't exist and global constants without a value.
 struct FilledTemplate {
     Package package;
     QStringList unresolved;

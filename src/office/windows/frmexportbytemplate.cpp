@@ -82,6 +82,11 @@ frmExportByTemplate::frmExportByTemplate(MyGrid& grid, const RowSource& rows, Do
     connect(txtTemplate, &QLineEdit::textChanged, this, &frmExportByTemplate::UpdateControls);
     connect(txtFileOrFolder, &QLineEdit::textChanged, this, &frmExportByTemplate::UpdateControls);
     connect(chkNewPageBefore, &QCheckBox::toggled, this, &frmExportByTemplate::UpdateControls);
+    connect(chkNewPageBefore, &QCheckBox::clicked, this, [this] {
+        const bool isProposed = txtFileOrFolder->text() == m_proposedFile;
+        if (const auto shown = isProposed && Grid() ? Rows() : std::nullopt)
+            ProposeFile(*shown);
+    });
     connect(chkEachRecord, &QCheckBox::toggled, this, &frmExportByTemplate::SwitchToFolder);
     connect(lblMore, &QPushButton::clicked, this, [this] { ShowMore(picContMore->isHidden()); });
     ShowChoices(rows);
@@ -159,17 +164,14 @@ QWidget* frmExportByTemplate::MakeMoreOptions() {
 // The choices.
 
 void frmExportByTemplate::ShowChoices(const RowSource& rows) {
-    const QString extension = KindExtension(m_choices.kind);
     if (m_choices.fileFormula.isEmpty())
-        m_choices.fileFormula = NumberFileFormula(rows, extension);
-    m_proposedFile = BuildFileNameByFormula(m_choices.fileFormula, GetDocumentsFolder(), rows,
-                                            extension, TellFault::InStatusBar);
+        m_choices.fileFormula = NumberFileFormula(rows, KindExtension(m_choices.kind));
     ShowCommonChoices();
-    txtFileOrFolder->setText(m_proposedFile);
-    chkEachRecord->setChecked(m_choices.eachRecord);
     // Ticked together, each would lock the other.
     chkNewPageBefore->setChecked(m_choices.newPageBefore && !m_choices.eachRecord &&
                                  m_choices.kind == DocumentKind::Word);
+    ProposeFile(rows);
+    chkEachRecord->setChecked(m_choices.eachRecord);
     chkAutoFit->setChecked(m_choices.autoFit);
     ShowMore(m_choices.showsMore);
     UpdateControls();
@@ -206,6 +208,15 @@ void frmExportByTemplate::SwitchToFolder(bool eachRecord) {
     }
     txtFileOrFolder->setText(eachRecord ? GetFolderOfPath(m_rememberedFile) : m_rememberedFile);
     UpdateControls();
+}
+
+/// A file for all records is named after their table, so that it can't take the place of one
+/// patient's own document.
+void frmExportByTemplate::ProposeFile(const RowSource& rows) {
+    const QString formula = chkNewPageBefore->isChecked() ? QString() : m_choices.fileFormula;
+    m_proposedFile = BuildFileNameByFormula(formula, GetDocumentsFolder(), rows,
+                                            KindExtension(m_choices.kind), TellFault::InStatusBar);
+    txtFileOrFolder->setText(m_proposedFile);
 }
 
 void frmExportByTemplate::UpdateControls() {
@@ -298,31 +309,37 @@ bool frmExportByTemplate::CheckFolder(const QString& output) {
     return isFine;
 }
 
-QString frmExportByTemplate::NameInOutputFolder(const SourceRecord& record) const {
-    return BuildFileNameByFormula(m_choices.fileFormula, GetFolderOfPath(Chosen().output), record,
-                                  KindExtension(m_choices.kind), TellFault::InBox);
+/// Asks before the file that the box names is replaced. Where the user has left its name to the
+/// program, `nameIn` gives it.
+std::optional<OutputFile> frmExportByTemplate::AskForFile(
+    const std::function<QString(const QString& folder)>& nameIn) {
+    const TemplateChoices chosen = Chosen();
+    QString output = chosen.output;
+    // The user may have gone to another patient since the name was proposed.
+    const bool isProposed = txtFileOrFolder->text() == m_proposedFile;
+    if (isProposed || output.endsWith(u'/') || QFileInfo(output).isDir())
+        output = nameIn(GetFolderOfPath(output));
+    else if (KindOfTemplate(output) != chosen.kind)
+        output += KindExtension(chosen.kind);
+    output = WithEndingOfTemplate(output, chosen.templateName);
+    txtFileOrFolder->setText(output);
+    if (isProposed)
+        m_proposedFile = output;
+    return CheckFolder(output) ? AskForOutput(output, txtFileOrFolder) : std::nullopt;
 }
 
 void frmExportByTemplate::MakeOneDocument() {
     const std::optional<SourceRecord> record = CurrentRecord();
     if (!record)
         return;
-    TemplateChoices chosen = Chosen();
-    // The user may have gone to another patient since the name was proposed.
-    const bool isProposed = txtFileOrFolder->text() == m_proposedFile;
-    if (isProposed || chosen.output.endsWith(u'/') || QFileInfo(chosen.output).isDir())
-        chosen.output = NameInOutputFolder(*record);
-    else if (KindOfTemplate(chosen.output) != chosen.kind)
-        chosen.output += KindExtension(chosen.kind);
-    chosen.output = WithEndingOfTemplate(chosen.output, chosen.templateName);
-    txtFileOrFolder->setText(chosen.output);
-    if (isProposed)
-        m_proposedFile = chosen.output;
-    const std::optional<OutputFile> output =
-        CheckFolder(chosen.output) ? AskForOutput(chosen.output, txtFileOrFolder) : std::nullopt;
+    const std::optional<OutputFile> output = AskForFile([&](const QString& folder) {
+        return BuildFileNameByFormula(m_choices.fileFormula, folder, *record,
+                                      KindExtension(m_choices.kind), TellFault::InBox);
+    });
     if (!output)
         return;
 
+    const TemplateChoices chosen = Chosen();
     hide();
     const QString file = MakeDocumentByTemplate(*record, chosen, *output);
     if (file.isEmpty())
@@ -343,13 +360,12 @@ void frmExportByTemplate::MakeFiles(const RowSource& rows) {
 }
 
 void frmExportByTemplate::MakePages(const RowSource& rows) {
-    const TemplateChoices chosen = Chosen();
-    const QString path =
-        WithEndingOfTemplate(NameInOutputFolder(rows.Record(0)), chosen.templateName);
-    const std::optional<OutputFile> output =
-        CheckFolder(path) ? AskForOutput(path, txtFileOrFolder) : std::nullopt;
+    const std::optional<OutputFile> output = AskForFile([&](const QString& folder) {
+        return BuildFileNameByFormula({}, folder, rows, KindExtension(m_choices.kind));
+    });
     if (!output)
         return;
+    const TemplateChoices chosen = Chosen();
     hide();
     MakePageForEachRecord(rows, chosen, *output);
 }

@@ -19,6 +19,7 @@ private:
     void ShowMore(bool shown);
     void FitHeight();
     void SwitchToFolder(bool eachRecord);
+    void ProposeFile(const RowSource& rows);
     void UpdateControls();
 
     void OfferDefaultTemplate(const RowSource& rows) override;
@@ -29,7 +30,8 @@ private:
     void Accept() override;
     bool CheckTemplate();
     bool CheckFolder(const QString& output);
-    QString NameInOutputFolder(const SourceRecord& record) const;
+    std::optional<OutputFile> AskForFile(
+        const std::function<QString(const QString& folder)>& nameIn);
     void MakeOneDocument();
     void MakeFiles(const RowSource& rows);
     void MakePages(const RowSource& rows);

@@ -33,7 +33,8 @@ FilledTemplate FillPages(Package model, const RowSource& source, WordTableRows s
     QStringList unresolved;
     RunProgress progress(TemplateJob::fillingStatus, source.RowCount());
     document.Repeat(source.RowCount(), [&](WordBookmarks& bookmarks, qsizetype row) {
-        unresolved = FillWordBookmarks(bookmarks, source.Record(row), subTables);
+        unresolved += FillWordBookmarks(bookmarks, source.Record(row), subTables);
+        unresolved.removeDuplicates();
         progress.Show(row + 1);
     });
     return {document.ToPackage(), unresolved};
@@ -51,7 +52,7 @@ QStringList FillWordBookmarks(WordBookmarks& bookmarks, const SourceRecord& reco
         else
             unresolved << name;
     }
-    return unresolved + resolver.EmptyConstants();
+    return unresolved + resolver.Blanks();
 }
 
 QString ExportToWordByTemplate(const SourceRecord& record, const QString& templateName,

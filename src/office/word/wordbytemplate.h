@@ -33,7 +33,7 @@ QString ExportPagesToWordByTemplate(const RowSource& source, const QString& temp
     const RowSource& source, const QString& templateName,
     const std::function<QString(const SourceRecord&)>& fileOf, WordTableRows subTables = {});
 
-/// Fills the bookmarks from the record and returns the names that stand for nothing, and the global
-/// constants without a value. Throws when the database can't be read.
+/// Fills the bookmarks from the record and returns what they name in vain (see `FilledTemplate`).
+/// Throws when the database can't be read.
 QStringList FillWordBookmarks(WordBookmarks& bookmarks, const SourceRecord& record,
                               WordTableRows subTables);

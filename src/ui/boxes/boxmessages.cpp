@@ -42,3 +42,7 @@ bool BoxMessages::AskDestructive(const QString& question, const QString& title) 
                    .buttons = QMessageBox::Yes | QMessageBox::No,
                    .defaultButton = QMessageBox::No}) == QMessageBox::Yes;
 }
+
+int BoxMessages::AskWhich(const QString& question, const QStringList& answers) {
+    return MsgBoxOfAnswers(question, answers);
+}

@@ -17,6 +17,7 @@ public:
                           const ErrorReport& report) override;
     bool AskYesNo(const QString& question, const QString& title = {}) override;
     bool AskDestructive(const QString& question, const QString& title = {}) override;
+    int AskWhich(const QString& question, const QStringList& answers) override;
 
 private:
     StatusLine m_statusLine;

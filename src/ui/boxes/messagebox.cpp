@@ -6,6 +6,7 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QKeyEvent>
+#include <QPushButton>
 
 #include <utility>
 
@@ -17,7 +18,14 @@ QString nextCancelText;
 /// question that he has not read. Here a letter works only with Alt.
 class Question : public QMessageBox {
 public:
-    using QMessageBox::QMessageBox;
+    explicit Question(const MsgBoxText& text)
+        : QMessageBox(text.icon, text.title.isEmpty() ? QString(ProductTitle) : text.title,
+                      text.text, text.buttons, QApplication::activeWindow()) {
+        // The text may contain user input, which must not be read as HTML.
+        setTextFormat(Qt::PlainText);
+        setTextInteractionFlags(Qt::TextSelectableByMouse);
+        setDefaultButton(text.defaultButton);
+    }
 
 protected:
     void keyPressEvent(QKeyEvent* event) override {
@@ -31,12 +39,7 @@ protected:
 }  // namespace
 
 QMessageBox::StandardButton MsgBox(const MsgBoxText& text) {
-    Question box(text.icon, text.title.isEmpty() ? QString(ProductTitle) : text.title, text.text,
-                 text.buttons, QApplication::activeWindow());
-    // The text may contain user input, which must not be read as HTML.
-    box.setTextFormat(Qt::PlainText);
-    box.setTextInteractionFlags(Qt::TextSelectableByMouse);
-    box.setDefaultButton(text.defaultButton);
+    Question box(text);
     const QString cancelText = std::exchange(nextCancelText, {});
     if (QAbstractButton* cancel = box.button(QMessageBox::Cancel);
         cancel && !cancelText.isEmpty()) {
@@ -45,6 +48,17 @@ QMessageBox::StandardButton MsgBox(const MsgBoxText& text) {
     }
     const PointerOverBox pointer;
     return QMessageBox::StandardButton(box.exec());
+}
+
+int MsgBoxOfAnswers(const QString& question, const QStringList& answers) {
+    Question box({.text = question, .icon = QMessageBox::Question, .buttons = QMessageBox::Cancel});
+    QList<QAbstractButton*> buttons;
+    for (const QString& answer : answers)
+        buttons += box.addButton(answer, QMessageBox::AcceptRole);
+    box.setDefaultButton(qobject_cast<QPushButton*>(buttons.value(0)));
+    const PointerOverBox pointer;
+    box.exec();
+    return int(buttons.indexOf(box.clickedButton()));
 }
 
 void InstallMsgBoxHook(const QString& cancelText) {

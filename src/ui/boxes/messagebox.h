@@ -16,6 +16,10 @@ struct MsgBoxText {
 /// No if there is no Cancel, or the only button.
 QMessageBox::StandardButton MsgBox(const MsgBoxText& box);
 
+/// Asks with a button for each answer, the first of which Enter presses, and one to cancel. Returns
+/// the index of the answer, or -1.
+int MsgBoxOfAnswers(const QString& question, const QStringList& answers);
+
 /// Sets the text of the Cancel button for the next box only, and removes its close button. Esc
 /// still returns Cancel.
 void InstallMsgBoxHook(const QString& cancelText);

@@ -88,8 +88,11 @@ FileTransfer::FileTransfer(const QString& folder, const QStringList& sources)
             !m_takenNames.intersects(NamesTaken(source, target)))
             others += target;
     }
-    if (AgreesToReplace(others))
-        m_replaceable = others;
+    // What the user keeps stays, and the copy gets a free name.
+    for (const std::optional<OutputFile>& file : OutputFile::Ask(others)) {
+        if (file && others.contains(file->Path()))
+            m_replaceable += file->Path();
+    }
 }
 
 bool FileTransfer::IsFree(const QString& source, const QString& target) const {

@@ -7,6 +7,8 @@
 #include <QDirIterator>
 #include <QFileInfo>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -61,20 +63,81 @@ bool IsTaken(const QString& path) {
     return file.exists() || file.isSymLink();
 }
 
+/// Returns whether a word processor has left its lock beside the file. The lock also stays behind
+/// when the word processor crashes.
+bool IsOpenElsewhere(const QString& path) {
+    const QFileInfo file(QFileInfo(path).canonicalFilePath());
+    const QString name = file.fileName();
+    // Word leaves out up to two letters of a name with more than six. Excel takes the whole name.
+    const qsizetype leftOut = std::clamp<qsizetype>(file.completeBaseName().size() - 6, 0, 2);
+    const QString locks[] = {u".~lock."_s + name + u'#', u"~$"_s + name,
+                             u"~$"_s + name.sliced(leftOut)};
+    return std::ranges::any_of(locks, [&](const QString& lock) { return file.dir().exists(lock); });
+}
+
+/// Returns the first path, and how many others there are.
+QString Listed(const QStringList& paths) {
+    const QString first = u"\"%1\""_s.arg(paths[0]);
+    return paths.size() == 1 ? first : u"%1 и ещё %2"_s.arg(first).arg(paths.size() - 1);
+}
+
+/// Asks what to do about the files that are open in a word processor, as long as there are any and
+/// the user wants to look again. Returns whether he wants new files beside them.
+bool MakesBesideOpen(const QStringList& existing, QStringList& open) {
+    for (;;) {
+        open = existing;
+        open.removeIf([](const QString& path) { return !IsOpenElsewhere(path); });
+        if (open.isEmpty())
+            return false;
+        const QString text =
+            open.size() == 1
+                ? u"Файл %1 открыт в другой программе, поэтому заместить его нельзя.\n\nЗакройте "
+                  u"его и проверьте ещё раз или создайте новый файл рядом, под другим именем."_s
+                : u"Файл %1 открыты в другой программе, поэтому заместить их нельзя.\n\nЗакройте "
+                  u"их и проверьте ещё раз или создайте новые файлы рядом, под другими именами."_s;
+        const int answer = Messages::Installed().AskWhich(
+            text.arg(Listed(open)), {u"Проверить ещё раз"_s, u"Создать рядом"_s});
+        if (answer != 0)
+            return answer == 1;
+    }
+}
+
+/// Asks one question, with "Нет" preselected.
+bool AgreesToReplace(const QStringList& existing) {
+    if (existing.isEmpty())
+        return true;
+    const QString text = existing.size() == 1 ? u"Файл %1 уже существует! Заместить его?"_s
+                                              : u"Файл %1 уже существуют! Заместить их?"_s;
+    return Messages::Installed().AskDestructive(text.arg(Listed(existing)));
+}
+
 }  // namespace
 
 std::optional<OutputFile> OutputFile::Ask(const QString& path) {
     RequireReplaceable(path);
-    return AgreesToReplace({path}) ? std::optional(OutputFile(path)) : std::nullopt;
+    return Ask(QStringList(path)).front();
 }
 
 std::vector<std::optional<OutputFile>> OutputFile::Ask(const QStringList& paths) {
     const QStringList refused = TellRefused(paths);
-    const bool replaces = AgreesToReplace(paths);
+    QStringList existing = paths;
+    existing.removeIf(
+        [&](const QString& path) { return !QFileInfo::exists(path) || refused.contains(path); });
+    existing.removeDuplicates();
+    QStringList open;
+    const bool makesBeside = MakesBesideOpen(existing, open);
+    existing.removeIf([&](const QString& path) { return open.contains(path); });
+    const bool replaces = AgreesToReplace(existing);
+
     std::vector<std::optional<OutputFile>> files;
     for (const QString& path : paths) {
-        const bool isWritten = !refused.contains(path) && (replaces || !QFileInfo::exists(path));
-        files.push_back(isWritten ? std::optional(OutputFile(path)) : std::nullopt);
+        if (open.contains(path) && makesBeside)
+            files.push_back(OutputFile(FreePath(path, paths)));
+        else if (refused.contains(path) || open.contains(path) ||
+                 (!replaces && QFileInfo::exists(path)))
+            files.emplace_back();
+        else
+            files.push_back(OutputFile(path));
     }
     return files;
 }
@@ -89,11 +152,11 @@ OutputFile OutputFile::Own(const QString& path) {
     return OutputFile(path);
 }
 
-QString FreePath(const QString& path) {
+QString FreePath(const QString& path, const QStringList& taken) {
     const QFileInfo file(path);
     const QString ending = file.suffix().isEmpty() ? QString() : u'.' + file.suffix();
     QString free = path;
-    for (int number = 2; IsTaken(free); ++number)
+    for (int number = 2; IsTaken(free) || taken.contains(free, Qt::CaseInsensitive); ++number)
         free = path.chopped(ending.size()) + u" (%1)"_s.arg(number) + ending;
     return free;
 }
@@ -105,19 +168,6 @@ bool MayBeReplaced(const QString& path) {
     } catch (const FileError&) {
         return false;
     }
-}
-
-bool AgreesToReplace(QStringList paths) {
-    paths.removeIf(
-        [](const QString& path) { return !QFileInfo::exists(path) || !MayBeReplaced(path); });
-    paths.removeDuplicates();
-    if (paths.isEmpty())
-        return true;
-    const QString others = QString::number(paths.size() - 1);
-    return Messages::Installed().AskDestructive(
-        paths.size() == 1
-            ? u"Файл \"%1\" уже существует! Заместить его?"_s.arg(paths[0])
-            : u"Файл \"%1\" и ещё %2 уже существуют! Заместить их?"_s.arg(paths[0], others));
 }
 
 void RequireNoDatabase(const QString& path) {

@@ -15,10 +15,13 @@
 /// link: then these functions throw `FileError`, as they do for a folder or a protected file.
 class OutputFile {
 public:
-    /// Asks the user before a file is replaced. Returns nothing when he keeps it.
+    /// Asks the user before a file is replaced. Returns nothing when he keeps it. A file that is
+    /// open in a word processor is never replaced, because that would go on showing the old one,
+    /// and save it over the new one. The user can have the new one made beside it, under a free
+    /// name.
     static std::optional<OutputFile> Ask(const QString& path);
-    /// Asks one question for all files of a run, and returns nothing for those that he keeps. Does
-    /// not throw for a file that may not be replaced, but tells the user and returns nothing.
+    /// Asks the same for all files of a run at once. Does not throw for a file that may not be
+    /// replaced, but tells the user and returns nothing.
     static std::vector<std::optional<OutputFile>> Ask(const QStringList& paths);
     /// Replaces nothing, but takes a free name, such as "Счёт (2).docx".
     static OutputFile FreeName(const QString& path);
@@ -35,16 +38,11 @@ private:
 };
 
 /// Returns the path itself when nothing has that name, otherwise the first free one of
-/// "Счёт (2).docx", "Счёт (3).docx" and so on.
-QString FreePath(const QString& path);
+/// "Счёт (2).docx", "Счёт (3).docx" and so on. Names in `taken` are not free.
+QString FreePath(const QString& path, const QStringList& taken = {});
 
 /// Returns false for a database, a folder and a protected file.
 bool MayBeReplaced(const QString& path);
-
-/// Asks one question about the existing ones of these files, with "Нет" preselected. Returns true
-/// when the user agrees to replace them or none exists. Files that may not be replaced don't count:
-/// `OutputFile::Own` refuses them.
-bool AgreesToReplace(QStringList paths);
 
 /// Throws `FileError` when the path leads to a database or to a folder that holds one. Call it
 /// before a file or folder is moved, renamed or deleted.

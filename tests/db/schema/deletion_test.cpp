@@ -100,6 +100,14 @@ TEST_F(Deletion, IsRefusedWhereItWouldDoHarm) {
     EXPECT_FALSE(TableExists(u"qdfPaid"_s));
 }
 
+TEST_F(Deletion, OfAViewTellsThatItsTableStays) {
+    host.chosenItem = u"qdfVisits"_s;
+    DeleteTableCommand();
+    EXPECT_FALSE(TableExists(u"qdfVisits"_s));
+    ASSERT_EQ(messages.boxes.size(), 1);
+    EXPECT_TRUE(messages.boxes[0].contains(u"Таблица tblVisits и все её записи остались"_s));
+}
+
 TEST_F(Deletion, OfATableTakesItsView) {
     db.StoreSetting(u"tblVisits.Caption"_s, u"Осмотры (старые)"_s);
     host.chosenItem = u"Осмотры (старые) (tblVisits)"_s;

@@ -37,8 +37,7 @@ ws.oddHeader.left.text = '[Name], [Born]')");
          {"ws.oddHeader.left.text, ws.oddFooter.center.text",
           "('Вера, 29.02.1992', 'Ржев && Зубцов, [Nothing] &P')"},
          {"len(ws._images), row(4), row(54), row(105)", "(1, [], ['Вера'], ['[Name]'])"}});
-    EXPECT_TRUE(
-        log.statuses.contains(u"Закладка \"Nothing\" не обработана (не найдено такое поле)"));
+    EXPECT_TRUE(log.boxes.value(0).contains(u"чего в базе нет: Nothing.\n"));
 }
 
 TEST_F(ExcelTemplates, AnInvoiceGrowsAtItsTokenAndLosesNoLine) {

@@ -118,9 +118,22 @@ TEST_F(OfficeDialogs, EveryRecordGetsAFileOrAPageAndTheGridStays) {
 
     Show(u"NewWordDoc"_s);
     Click("chkEachRecord");
+    const QString own = Part<QLineEdit>("txtFileOrFolder").text();
+    EXPECT_TRUE(own.endsWith(u"/Ржев.docx"));
     Click("chkNewPageBefore");
     Click("cmdOK");
-    EXPECT_TRUE(Document(u"Ржев.docx"_s).contains(QRegularExpression(u"(?s)Вера.*Анна.*Борис"_s)));
+    EXPECT_EQ(Files(), u"Пациенты.docx"_s) << "never one patient's own document";
+    const QRegularExpression all(u"(?s)Вера.*Анна.*Борис"_s);
+    EXPECT_TRUE(Document(u"Пациенты.docx"_s).contains(all));
+
+    Show(u"NewWordDoc"_s);
+    EXPECT_TRUE(Part<QLineEdit>("txtFileOrFolder").text().endsWith(u"/Пациенты.docx"));
+    Part<QLineEdit>("txtFileOrFolder").setText(u"Все письма"_s);
+    Click("cmdOK");
+    EXPECT_TRUE(Document(u"Все письма.docx"_s).contains(all));
+    Show(u"NewWordDoc"_s);
+    Click("chkNewPageBefore");
+    EXPECT_EQ(Part<QLineEdit>("txtFileOrFolder").text(), own);
     EXPECT_EQ(Current(u"Name"_s), u"Вера"_s);
 }
 

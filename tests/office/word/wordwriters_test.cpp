@@ -99,8 +99,8 @@ TEST_F(WordWriters, FillEveryKindOfBookmark) {
                   {"tblVisits2", "[1|1|100,00|a;2|1|21,50|b]\n"},
                   {"Клиника", "Надежда"},
                   {"tblNone", "?"}});
-    EXPECT_EQ(messages.statuses.filter(u"не обработана"_s),
-              QStringList(u"Закладка \"tblNone\" не обработана (не найдена такая таблица)"_s));
+    ASSERT_EQ(messages.boxes.size(), 1);
+    EXPECT_TRUE(messages.boxes[0].contains(u"чего в базе нет: tblNone.\n"));
     ExpectFilled(RowSource::ForTable(u"qdfVisits"_s),
                  {{"tblMain_City", "Ржев"},
                   {"tblMain_None", "?"},
@@ -119,8 +119,21 @@ TEST_F(WordWriters, AskForTheConstantsThatAPracticeHasNotEnteredYet) {
     messages.answer = true;
     ExpectFilled(Patients(), {{"НАШ_БАНК", "Свой банк"}});
     EXPECT_EQ(messages.questions.size(), 1);
-    EXPECT_EQ(messages.statuses.filter(u"не обработана"_s), QStringList());
+    EXPECT_EQ(messages.boxes.size(), 1);
     InstallCommands({});
+}
+
+TEST_F(WordWriters, KeepThePlaceOfAMissingColumnAndNameIt) {
+    ExpectFilled(Patients(), {{"tblVisits_Notes_Cost_Price",
+                               "[*Notes*||*Price*;a||100,00;b||21,50;||*121,50*]\n"},
+                              {"tblVisits_Notes_Cost_2", "[*Notes*|;a|;b|]\n"},
+                              {"tblVisits_Notes_2", "[a;b]\n"},
+                              {"tblVisits_Cost", "?"},
+                              {"tblVisits_Cost_Footer", "?"}});
+    ASSERT_EQ(messages.boxes.size(), 1);
+    EXPECT_TRUE(messages.boxes[0].contains(
+        u"нет: tblVisits_Cost, tblVisits_Cost_Footer, tblVisits.Cost.\n"))
+        << messages.boxes[0].toStdString();
 }
 
 TEST_F(WordWriters, ResolveTheTokensOfAWorkbookByTheSameRules) {
@@ -147,7 +160,7 @@ TEST_F(WordWriters, ShowNothingThatIsHiddenFromTheUser) {
                               {"PhotoPic", "?"},
                               {"Price", "?"},
                               {"tblVisits_Price_Footer", "?"},
-                              {"tblVisits_Notes_Price", "?"},
+                              {"tblVisits_Notes_Price", "[*Notes*|;a|]\n"},
                               {"tblVisits_3_4", "[|*Notes*;|a]\n"}});
     ASSERT_TRUE(ExportTableToWord(Patients(), {.file = Output("b.docx"), .fields = {u"Name2"_s}}));
     EXPECT_EQ(DescribeDocx(File("b.docx")), "\n--");
@@ -163,6 +176,11 @@ TEST_F(WordWriters, GiveEachRecordItsOwnPageOrFile) {
     }));
     EXPECT_EQ(QDir(File("each")).entryList(QDir::Files).size(), 3);
     EXPECT_EQ(DescribeDocx(File("each/Анна (2).docx")), "Клин\n-- Анна");
+
+    EXPECT_TRUE(messages.boxes.isEmpty());
+    ASSERT_TRUE(ExportEachToWordByTemplate(Patients(), Template({u"Town"_s}),
+                                           [&](const SourceRecord&) { return File("town.docx"); }));
+    EXPECT_EQ(messages.boxes.size(), 1) << "a run names once what its documents lack";
 }
 
 TEST_F(WordWriters, TellOfBadInputAndKeepTheOldFile) {

@@ -146,6 +146,43 @@ TEST_F(GridPrinting, EachSheetTellsItsRowsApartAndShowsTheirWholeTexts) {
               u"№ Имя Аллергия Анна %1 1 Борис %1 2 Вера %1 3"_s.arg(allergy));
 }
 
+TEST_F(GridPrinting, EverySheetNamesThePatientHoweverWideItsColumnsAre) {
+    const auto advice = std::make_shared<Recordset>();
+    const std::pair<QString, int> columns[] = {
+        {u"Осмотр"_s, 500}, {u"Дата"_s, 90}, {u"Пациент"_s, 400}, {u"Совет"_s, 900}};
+    for (const auto& [field, width] : columns)
+        advice->AppendField(field, Ado::VarWChar, 250);
+    advice->Open();
+    for (const QString& number : {u"1"_s, u"2"_s}) {
+        advice->AddNew();
+        advice->Fields(0).SetValue(number);
+        advice->Fields(1).SetValue(number);
+        advice->Fields(2).SetValue(u"Анна"_s);
+        advice->Fields(3).SetValue(u"Покой"_s);
+        advice->Update();
+    }
+    grid.ClearFields();
+    grid.SetDataSource(advice);
+    for (int i = 0; i < 4; ++i)
+        grid.Columns(i).SetWidth(ToTwips(columns[i].second));
+
+    TextPrinter printer;
+    Preview([&](QWidget&, QPrintPreviewWidget& pages) { Q_EMIT pages.paintRequested(&printer); },
+            {.namingField = u"Пациент"_s});
+    ASSERT_EQ(printer.texts.pages.size(), 3);
+    EXPECT_EQ(printer.texts.pages[0].join(u' '), u"№ Пациент Осмотр Анна 1 1 Анна 2 2"_s);
+    EXPECT_EQ(printer.texts.pages[1].join(u' '), u"№ Пациент Дата Анна 1 1 Анна 2 2"_s);
+    EXPECT_EQ(printer.texts.pages[2].join(u' '), u"№ Пациент Совет Анна Покой 1 Анна Покой 2"_s);
+}
+
+TEST_F(GridPrinting, TabsStayTabs) {
+    Add(u"Анализ\tНорма\r\n\tСахар"_s);
+    TextPrinter printer;
+    Preview([&](QWidget&, QPrintPreviewWidget& pages) { Q_EMIT pages.paintRequested(&printer); });
+    EXPECT_TRUE(printer.texts.pages[0].contains(u"Анализ"_s));
+    EXPECT_TRUE(printer.texts.pages[0].contains(u"Норма"_s));
+}
+
 TEST_F(GridPrinting, ABoldTextThatHasRoomTakesOneLine) {
     struct BoldRows : GridEvents {
         void FetchRowStyle(GridControl&, const QVariant&, GridStyle& style) override {

@@ -217,6 +217,56 @@ TEST_F(Files, ARunAsksOneQuestionAndKeepsWhatTheUserKeeps) {
     EXPECT_EQ(OutputFile::FreeName(Path("1.docx")).Path(), Path("1 (3).docx"));
 }
 
+TEST_F(Files, ADocumentThatIsOpenInAWordProcessorIsNotReplaced) {
+    struct Answers : SilentMessages {
+        int AskWhich(const QString& question, const QStringList&) override {
+            questions += question;
+            if (onQuestion)
+                onQuestion();
+            return answers.takeFirst();
+        }
+        bool AskYesNo(const QString&, const QString&) override { return true; }
+        QStringList questions;
+        QList<int> answers;
+        std::function<void()> onQuestion;
+    } user;
+    Messages::Install(&user);
+    const struct {
+        const char *file, *lock;
+        bool isOpen;
+    } cases[] = {
+        {"5.docx", ".~lock.5.docx#", true},
+        {"Осмотр.docx", "~$Осмотр.docx", true},
+        {"Осмотры.docx", "~$смотры.docx", true},
+        {"Заключение.docx", "~$ключение.docx", true},
+        {"Заключение.xlsx", "~$Заключение.xlsx", true},
+        {"5.docx", "~$15.docx", false},
+    };
+    for (const auto& [file, lock, isOpen] : cases) {
+        Write(file, "old");
+        Write(lock);
+        user.questions.clear();
+        user.answers = {-1};
+        EXPECT_EQ(OutputFile::Ask(Path(file)).has_value(), !isOpen) << lock;
+        EXPECT_EQ(user.questions.size(), isOpen) << lock;
+        QFile::remove(Path(lock));
+    }
+
+    // The lock of a crashed word processor stays, and another document of the run has the free
+    // name.
+    Write(".~lock.5.docx#");
+    user.answers = {0, 1};
+    const auto files = OutputFile::Ask({Path("5.docx"), Path("5 (2).docx"), Path("Осмотр.docx")});
+    EXPECT_EQ(files[0]->Path(), Path("5 (3).docx"));
+    EXPECT_EQ(files[1]->Path(), Path("5 (2).docx"));
+    EXPECT_EQ(files[2]->Path(), Path("Осмотр.docx"));
+
+    user.answers = {0};
+    user.onQuestion = [this] { QFile::remove(Path(".~lock.5.docx#")); };
+    EXPECT_EQ(OutputFile::Ask(Path("5.docx"))->Path(), Path("5.docx"));
+    Messages::Install(&messages);
+}
+
 TEST_F(Files, TextsAreReadInTheirEncodingAndLines) {
     const struct {
         const char *name, *bytes, *lines;

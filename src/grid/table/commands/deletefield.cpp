@@ -65,7 +65,9 @@ QString Consequences(const QString& table, const QString& caption, const QString
                     isInView ? u"других "_s : QString()),
                 dependents.views) +
            Line(u"Вместе с ним будут удалены вычисляемые поля: "_s, dependents.fields) +
-           Line(u"На это поле ссылаются, и их потребуется проверить: "_s, dependents.settings);
+           Line(u"На это поле ссылаются, и их потребуется проверить: "_s, dependents.settings) +
+           u"\nШаблоны документов тоже могут называть поле: на месте закладки %1 в них ничего не "
+           u"будет."_s.arg(field);
 }
 
 }  // namespace

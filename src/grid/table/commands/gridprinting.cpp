@@ -1,5 +1,7 @@
 #include "grid/table/commands/gridprinting.h"
 
+#include "db/tables/fields.h"
+#include "db/tables/tables.h"
 #include "grid/editing/rowactions.h"
 #include "grid/table/mygrid.h"
 #include "grid/table/tablegrid.h"
@@ -21,6 +23,24 @@ QString HeaderOf(const MyGrid& grid) {
                       : u"%1 (всего %2)"_s.arg(caption).arg(grid.RecordCount());
 }
 
+/// Returns the column that names the patient to whom a row belongs, or else the first one that
+/// shows anything of him. Without a name on each sheet, one patient's advice could get to another.
+QString NamingField(const MyGrid& grid) {
+    const QString patients = u"qdfMain"_s;
+    const QString name = GetFirstTextField(patients, false, u"FullNameCalc"_s);
+    QString first;
+    for (const GridColumn* column : grid.MainGrid().ColumnsInOrder()) {
+        const ColumnJoin& join = column->Join();
+        if (!column->Visible() || (join.table != patients && join.table != PairName(patients)))
+            continue;
+        if (join.field == name)
+            return column->DataField();
+        if (first.isEmpty())
+            first = column->DataField();
+    }
+    return first;
+}
+
 GridPrint PagesOf(const MyGrid& grid) {
     QFont headerFont = MakeFont(u"Arial CYR"_s, 10);
     headerFont.setBold(true);
@@ -30,6 +50,7 @@ GridPrint PagesOf(const MyGrid& grid) {
             .headerFont = headerFont,
             .footer = now + u"\\tСтраница \\p из \\P"_s,
             .footerFont = MakeFont(u"Arial CYR"_s, 8),
+            .namingField = NamingField(grid),
             .markedOnly = !grid.MainGrid().SelBookmarks().isEmpty()};
 }
 

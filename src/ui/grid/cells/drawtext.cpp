@@ -23,7 +23,11 @@ QStringList BreakText(const QFont& font, QPaintDevice* device, int width, QStrin
     for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
         line.setLineWidth(width);
         const bool isLast = broken.size() + 1 == lines;
-        broken += text.mid(line.textStart(), isLast ? -1 : line.textLength()).trimmed();
+        QString& words =
+            broken.emplace_back(text.mid(line.textStart(), isLast ? -1 : line.textLength()));
+        // A tab at the beginning stays, since it indents the line.
+        while (!words.isEmpty() && words.back().isSpace())
+            words.chop(1);
         if (isLast)
             break;
     }
@@ -49,14 +53,15 @@ void DrawText(QPainter& painter, const QRect& rect, Qt::Alignment alignment, con
     const QStringList broken =
         fitting == 1 ? QStringList(text)
                      : BreakText(painter.font(), painter.device(), rect.width(), text, fitting);
+    const int tabs = lines > 1 ? Qt::TextExpandTabs : 0;
     int top = rect.top();
     if (alignment & Qt::AlignVCenter)
         top += (rect.height() - int(broken.size()) * height) / 2;
     for (const QString& line : broken) {
-        painter.drawText(
-            QRect(rect.left(), top, rect.width(), height),
-            int(alignment & Qt::AlignHorizontal_Mask) | Qt::AlignVCenter | Qt::TextSingleLine,
-            metrics.elidedText(WithoutBreaks(line), Qt::ElideRight, rect.width()));
+        painter.drawText(QRect(rect.left(), top, rect.width(), height),
+                         int(alignment & Qt::AlignHorizontal_Mask) | Qt::AlignVCenter |
+                             Qt::TextSingleLine | tabs,
+                         metrics.elidedText(WithoutBreaks(line), Qt::ElideRight, rect.width()));
         top += height;
     }
 }

@@ -8,7 +8,7 @@ class QPaintDevice;
 class QPainter;
 
 /// Draws a text in at most `lines` lines, which are broken between words. Only whole lines are
-/// drawn, and a text that is too long ends in "…".
+/// drawn, and a text that is too long ends in "…". Where there may be several lines, tabs stay.
 void DrawText(QPainter& painter, const QRect& rect, Qt::Alignment alignment, const QString& text,
               int lines = 1);
 

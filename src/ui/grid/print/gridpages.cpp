@@ -78,6 +78,9 @@ void GridPages::FindRows() {
 }
 
 const GridColumn* GridPages::NamingColumn(const QList<GridColumn*>& columns) const {
+    const auto given = std::ranges::find(columns, m_print.namingField, &GridColumn::DataField);
+    if (given != columns.end())
+        return *given;
     QList<const GridColumn*> candidates;
     QList<QStringList> texts;
     for (const GridColumn* column : columns) {
@@ -92,42 +95,17 @@ const GridColumn* GridPages::NamingColumn(const QList<GridColumn*>& columns) con
     return candidates.value(FindNamingColumn(texts), columns.value(0));
 }
 
-int GridPages::WidthOf(const GridColumn& column) const {
-    return std::min(ToPixels(column.Width()), m_size.width() - m_numberWidth);
-}
-
 void GridPages::PartColumns() {
     QList<GridColumn*> shown = m_parts.columns.OnScreen();
     erase_if(shown, [](const GridColumn* column) { return !column->Visible(); });
-    int room = m_size.width();
-    const GridColumn* naming = nullptr;
-    if (std::accumulate(shown.begin(), shown.end(), 0, [this](int sum, const GridColumn* column) {
-            return sum + WidthOf(*column);
-        }) > room) {
-        const QString longest = QString::number(std::max<size_t>(m_rows.size(), 100));
-        m_numberWidth = QFontMetrics(m_font).horizontalAdvance(longest) + 2 * cellMargin + 1;
-        room -= m_numberWidth;
-        naming = NamingColumn(shown);
-    }
     m_columns.resize(1);
-    for (const GridColumn* column : shown) {
-        const int width = WidthOf(*column);
-        const auto isNaming = [&](const PrintedColumn& printed) {
-            return printed.column == naming;
-        };
-        if (column == naming && std::ranges::any_of(m_columns.back(), isNaming))
-            continue;
-        if (width > room) {
-            m_columns.emplace_back();
-            room = m_size.width() - m_numberWidth;
-            if (column != naming && WidthOf(*naming) + width <= room) {
-                m_columns.back().push_back({naming, WidthOf(*naming)});
-                room -= WidthOf(*naming);
-            }
-        }
-        m_columns.back().push_back({column, width});
-        room -= width;
-    }
+    for (const GridColumn* column : shown)
+        m_columns[0].push_back({column, ToPixels(column->Width())});
+    if (shown.size() == 1)
+        m_columns[0][0].width = std::min(m_columns[0][0].width, m_size.width());
+    else if (SpareRoom(m_columns[0]) < 0)
+        PartAround(*NamingColumn(shown), shown);
+
     std::vector<CellPainter::Row> judged;
     for (size_t i = 0; i < std::min(m_rows.size(), mostRowsJudged); ++i)
         judged.push_back(RowAt(i, true));
@@ -135,6 +113,36 @@ void GridPages::PartColumns() {
         ShareSpareRoom(columns, judged);
     if (Columns& last = m_columns.back(); m_parts.settings.extendRightColumn && !last.empty())
         last.back().width += SpareRoom(last);
+}
+
+/// Parts the columns on sheets that all show the naming one. It may become as narrow as a quarter
+/// of the sheet to leave room for the others, since texts wrap on paper.
+void GridPages::PartAround(const GridColumn& naming, const QList<GridColumn*>& shown) {
+    const QString longest = QString::number(std::max<size_t>(m_rows.size(), 100));
+    m_numberWidth = QFontMetrics(m_font).horizontalAdvance(longest) + 2 * cellMargin + 1;
+    const int sheet = m_size.width() - m_numberWidth;
+    const int wanted = ToPixels(naming.Width());
+    const int most = sheet - std::min(wanted, sheet / 4);
+    m_columns.assign(1, {});
+    int room = most;
+    for (const GridColumn* column : shown) {
+        if (column == &naming)
+            continue;
+        const int width = std::min(ToPixels(column->Width()), most);
+        if (width > room) {
+            m_columns.emplace_back();
+            room = most;
+        }
+        m_columns.back().push_back({column, width});
+        room -= width;
+    }
+    // On the first sheet it keeps its place, if that is there.
+    const size_t place = size_t(shown.indexOf(&naming));
+    for (Columns& columns : m_columns) {
+        const PrintedColumn named{&naming, std::min(wanted, SpareRoom(columns))};
+        const bool isInPlace = &columns == &m_columns[0] && place <= columns.size();
+        columns.insert(columns.begin() + (isInPlace ? place : 0), named);
+    }
 }
 
 int GridPages::SpareRoom(const Columns& columns) const {

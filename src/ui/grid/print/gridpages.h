@@ -14,7 +14,7 @@ struct GridParts;
 
 /// Prints the rows of a grid, followed by its totals. Rows grow with their texts. Columns that
 /// don't fit are printed on further sheets. Then each sheet shows the numbers of the rows, and
-/// repeats the column that tells them apart.
+/// repeats the column that names them.
 class GridPages {
 public:
     GridPages(GridParts& parts, const GridPrint& print, QPrinter& printer);
@@ -36,8 +36,8 @@ private:
 
     void FindRows();
     const GridColumn* NamingColumn(const QList<GridColumn*>& columns) const;
-    int WidthOf(const GridColumn& column) const;
     void PartColumns();
+    void PartAround(const GridColumn& naming, const QList<GridColumn*>& shown);
     int SpareRoom(const Columns& columns) const;
     void ShareSpareRoom(Columns& columns, const std::vector<CellPainter::Row>& judged) const;
     CellPainter::Row RowAt(size_t index, bool isFirst) const;

@@ -32,7 +32,8 @@ TEST_F(Practice, DeletingAFieldTellsWhatIsLost) {
          u"City"_s,
          {u"Удалить поле City (\"Город\") из физической таблицы tblMain"_s,
           u"из зависимого представления qdfMain"_s,
-          u"из других зависимых представлений: qdfTowns."_s, u"Продолжить?"_s}},
+          u"из других зависимых представлений: qdfTowns."_s,
+          u"на месте закладки City в них ничего не будет"_s, u"Продолжить?"_s}},
     };
     for (const auto& [table, field, parts] : cases) {
         const QString question = BuildFieldDeleteQuestion(table, field);
