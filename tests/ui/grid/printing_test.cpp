@@ -103,7 +103,8 @@ TEST_F(GridPrinting, PagesHoldAllOrTheMarkedRows) {
     grid.SetSelBookmarks({people->BookmarkAt(3), people->BookmarkAt(150)});
     EXPECT_EQ(pages(false), 4);
     EXPECT_EQ(pages(true), 1);
-    grid.Columns(0).SetWidth(ToTwips(700));
+    for (const int wide : {0, 1})
+        grid.Columns(wide).SetWidth(ToTwips(700));
     EXPECT_EQ(pages(false), 8);
 }
 
