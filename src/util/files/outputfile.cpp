@@ -125,9 +125,16 @@ std::vector<std::optional<OutputFile>> OutputFile::Ask(const QStringList& paths)
         [&](const QString& path) { return !QFileInfo::exists(path) || refused.contains(path); });
     existing.removeDuplicates();
     QStringList open;
-    const bool makesBeside = MakesBesideOpen(existing, open);
-    existing.removeIf([&](const QString& path) { return open.contains(path); });
-    const bool replaces = AgreesToReplace(existing);
+    QStringList closed;
+    bool makesBeside = false;
+    bool replaces = false;
+    // A word processor that is still starting locks the file while the user reads the question.
+    do {
+        makesBeside = MakesBesideOpen(existing, open);
+        closed = existing;
+        closed.removeIf([&](const QString& path) { return open.contains(path); });
+        replaces = AgreesToReplace(closed);
+    } while (replaces && std::ranges::any_of(closed, IsOpenElsewhere));
 
     std::vector<std::optional<OutputFile>> files;
     for (const QString& path : paths) {

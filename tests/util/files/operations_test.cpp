@@ -225,10 +225,15 @@ TEST_F(Files, ADocumentThatIsOpenInAWordProcessorIsNotReplaced) {
                 onQuestion();
             return answers.takeFirst();
         }
-        bool AskYesNo(const QString&, const QString&) override { return true; }
+        bool AskYesNo(const QString&, const QString&) override {
+            if (onYesNo)
+                onYesNo();
+            return true;
+        }
         QStringList questions;
         QList<int> answers;
         std::function<void()> onQuestion;
+        std::function<void()> onYesNo;
     } user;
     Messages::Install(&user);
     const struct {
@@ -264,6 +269,11 @@ TEST_F(Files, ADocumentThatIsOpenInAWordProcessorIsNotReplaced) {
     user.answers = {0};
     user.onQuestion = [this] { QFile::remove(Path(".~lock.5.docx#")); };
     EXPECT_EQ(OutputFile::Ask(Path("5.docx"))->Path(), Path("5.docx"));
+
+    // The word processor may lock the file only while the question is on the screen.
+    user.answers = {-1};
+    user.onYesNo = [this] { Write(".~lock.5.docx#"); };
+    EXPECT_FALSE(OutputFile::Ask(Path("5.docx")));
     Messages::Install(&messages);
 }
 
