@@ -68,6 +68,15 @@ void AskAboutContradictions(Recordset& rows, std::vector<FilterRow>& filters,
     }
 }
 
+/// A joined column shows texts that were typed with the mask of another table's field.
+QString MaskOf(const QString& table, const QString& field) {
+    const QString own = GetEditMask(table, field);
+    if (!own.isEmpty())
+        return own;
+    const StoredField stored = GetStoredField(table, field);
+    return GetEditMask(stored.table, stored.field);
+}
+
 }  // namespace
 
 FilterField GetFilterField(const QString& table, const QString& name) {
@@ -75,7 +84,14 @@ FilterField GetFilterField(const QString& table, const QString& name) {
             .type = GetFieldType(table, name).type,
             .format = TranslateFormatName(
                 CDb::Instance().GetDbSetting(table + u'.' + name + u".Format"_s)),
+            .mask = MaskOf(table, name),
             .columns = GetTableFieldNames(table)};
+}
+
+QString GetEditMask(const QString& table, const QString& field) {
+    CDb& db = CDb::Instance();
+    const QString name = table + u'.' + field + u".EditMask"_s;
+    return db.GetDbSetting(name, {.settings = &db.Settings()}).trimmed();
 }
 
 FilterOptions GetFilterOptions(bool splitAlternatives) {
@@ -128,7 +144,7 @@ QString BuildFilterCondition(const FilterRow& row, const QString& table,
         tested.columns.removeIf(
             [&](const QString& column) { return hiddenFields.contains(column); });
         FilterOptions options = GetFilterOptions(splitAlternatives);
-        options.isNegated = row.IsNegated();
+        options.isNegated = row.isNegated;
         const QString condition = FilterCondition(tested, row.op, row.value, options);
         return BracketedCondition(row.leftBracket, condition, row.rightBracket);
     });

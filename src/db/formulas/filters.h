@@ -16,6 +16,8 @@
 /// Returns what a filter must know of a field: its type, its format and the table's other columns.
 FilterField GetFilterField(const QString& table, const QString& name);
 FilterOptions GetFilterOptions(bool splitAlternatives);
+/// Returns the edit mask of a field from memory, since colour rules ask for each row that is drawn.
+QString GetEditMask(const QString& table, const QString& field);
 
 /// Returns the condition of one row with its brackets, or an empty text when the row asks nothing.
 /// The row names its field by caption or by name.

@@ -86,7 +86,10 @@ bool TestRecordCondition(Recordset& rows, const QString& field, const QString& o
             own = AsNumber(own, type);
             sought = AsNumber(sought, type);
         }
-        return MatchesFilter(own, op, sought, {.name = tested.Name(), .type = type},
-                             GetFilterOptions(true));
+        const Jet::ResultColumn stored = tested.Column();
+        return MatchesFilter(
+            own, op, sought,
+            {.name = tested.Name(), .type = type, .mask = GetEditMask(stored.table, stored.field)},
+            GetFilterOptions(true));
     });
 }

@@ -2,6 +2,8 @@
 
 #include "data/dberror.h"
 #include "data/recordset.h"
+#include "sql/filters/texttest.h"
+#include "util/text/editmask.h"
 #include "util/text/listedtexts.h"
 #include "util/text/patterns.h"
 #include "util/text/quote.h"
@@ -16,8 +18,21 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+/// Returns whether the mask gives the text more spellings than the typed one.
+bool HasMoreSpellings(const TextSearch& search) {
+    return !search.useMask && !search.editMask.isEmpty() &&
+           (FillEditMask(search.text, search.editMask).value_or(search.text) != search.text ||
+            !SoughtDigits(search.text, search.editMask).isEmpty());
+}
+
 /// Returns a pattern for LIKE that every match meets. Other values may meet it too.
 QString CoarsePattern(const TextSearch& search) {
+    if (HasMoreSpellings(search)) {
+        // Only punctuation may differ, and the first digit: 7 or 8.
+        QString signs = search.text;
+        signs.removeIf([](QChar sign) { return !sign.isLetterOrNumber(); });
+        return u'%' + signs.mid(1).split(QString(), Qt::SkipEmptyParts).join(u'%') + u'%';
+    }
     static const QRegularExpression characterClass(uR"(\[[^\]]*\])"_s);
     QString text = search.text;
     if (search.useMask)
@@ -122,6 +137,10 @@ bool TextSearch::Matches(const QVariant& value, int adoType) const {
     const QString sought = WithoutYo(text);
     if (useMask)
         return IsLike(shown, wholeField ? sought : QString(u'*' + sought + u'*'), matchCase);
+    if (HasMoreSpellings(*this)) {
+        const auto* op = FilterOperator::Find(wholeField ? u"="_s : u"Содержит"_s);
+        return TestText(*op, text, editMask).Matches(value);
+    }
     const Qt::CaseSensitivity letterCase = matchCase ? Qt::CaseSensitive : Qt::CaseInsensitive;
     return wholeField && !HasLikeWildcards(sought) ? shown.compare(sought, letterCase) == 0
                                                    : shown.contains(sought, letterCase);

@@ -19,6 +19,9 @@ struct TextSearch {
     /// Reads the text as a pattern of `IsLike`.
     bool useMask = false;
     Direction direction = Direction::All;
+    /// The edit mask of the field. A text that isn't a pattern is then also read as filters read
+    /// it.
+    QString editMask = {};
 
     bool Matches(const QVariant& value, int adoType) const;
 

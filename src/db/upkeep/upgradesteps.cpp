@@ -3,6 +3,8 @@
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/dictionary.h"
+#include "db/formulas/filters.h"
+#include "db/formulas/recordcondition.h"
 #include "db/schema/columns.h"
 #include "db/schema/indexes.h"
 #include "db/settings/columnlists.h"
@@ -15,6 +17,8 @@
 #include "sql/columntypes.h"
 #include "util/text/patterns.h"
 #include "util/text/quote.h"
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -139,6 +143,22 @@ void MakeSettingNamesUnique() {
     AddUniqueIndex(u"tblSettings"_s, {u"SettingName"_s});
 }
 
+QString UpgradeRules(const QString& rules) {
+    return UpgradeRecordRules(rules, [](const RecordPermissionRule& rule) {
+        const FilterField field = GetFilterField(rule.table, rule.field);
+        const bool isText = Ado::IsText(field.type) || field.type == Ado::Unknown;
+        return isText && !IsRuleExpression(rule.value, field.type)
+                   ? FilterAlternatives(field, rule.value, GetFilterOptions(true))
+                   : QStringList();
+    });
+}
+
+bool AreRulesUpgraded() {
+    return std::ranges::all_of(SettingsLike(u"%.RecordsPermissions"_s), [](const auto& setting) {
+        return UpgradeRules(setting.value) == setting.value;
+    });
+}
+
 /// Names the columns in layouts that knew them by their places, which change with the table.
 void NameColumnsOfLayouts() {
     const auto convert = [](const QString& key, auto read) {
@@ -202,6 +222,7 @@ const std::vector<UpgradeStep>& UpgradeSteps() {
         {39, [] { Convert(u"RemindRools"_s, UpgradeReminders); }},
         {41, MakeSettingNamesUnique, AreSettingNamesUnique},
         {42, AddVisitPatientTriggers, [] { return !HasConclusionsOfVisits(); }},
+        {43, [] { Convert(u"%.RecordsPermissions"_s, UpgradeRules); }, AreRulesUpgraded},
         {44, MendOldTables},
     };
     return steps;

@@ -4,12 +4,16 @@
 #include "db/rows/fieldtexts.h"
 #include "db/rows/formstate.h"
 #include "db/statements.h"
+#include "sql/filters/filteroperator.h"
 #include "sql/text/clauses.h"
+#include "sql/text/likewildcards.h"
 #include "util/text/lists.h"
 #include "util/text/match.h"
 #include "util/text/patterns.h"
 #include "util/text/trim.h"
 #include "util/values/value.h"
+
+#include <QRegularExpression>
 
 using namespace Qt::StringLiterals;
 
@@ -140,6 +144,29 @@ QString UpgradeReminders(const QString& rules) {
 
 QString AddReadOnlyFlag(const QString& subTables) {
     return subTables.count(u'|') == 5 ? subTables + u"|0"_s : subTables;
+}
+
+QString UpgradeRecordRules(
+    const QString& rules, const std::function<QStringList(const RecordPermissionRule&)>& soughtBy) {
+    static const QRegularExpression wildcard(u"[%_]|\\[[^]]*\\]"_s);
+    PermissionRules upgraded = PermissionRules::FromText({}, rules);
+    bool isChanged = false;
+    for (RecordPermissionRule& rule : upgraded.records) {
+        const FilterOperator* op = FilterOperator::Find(rule.op);
+        if (!op || !op->IsLike() || op->TakesPattern())
+            continue;
+        QStringList sought = soughtBy(rule);
+        if (sought.filter(wildcard).isEmpty())
+            continue;
+        sought.removeAll(QString());
+        for (QString& text : sought)
+            text = (op->anyBefore ? u"*"_s : QString()) + ToProgramWildcards(text) +
+                   (op->anyBehind ? u"*"_s : QString());
+        rule.op = FilterOperator::FindBySql(op->sql)->word.toString();
+        rule.value = sought.join(u';');
+        isChanged = true;
+    }
+    return isChanged ? upgraded.RecordRulesToText() : rules;
 }
 
 QString AddClearDbItem(const QString& menu) {

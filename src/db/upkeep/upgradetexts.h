@@ -1,5 +1,6 @@
 #pragma once
 
+#include "db/permissionrules.h"
 #include "util/files/linkkind.h"
 
 #include <QString>
@@ -37,6 +38,12 @@ QString UpgradeReminders(const QString& rules);
 
 /// Completes a sub-table definition that lacks its last field.
 QString AddReadOnlyFlag(const QString& subTables);
+
+/// Converts rules on records that look for a part of a text. "%", "_" and "[ ]" were wildcards
+/// there, and still are in the same pattern of LIKE. `soughtBy` returns the texts that a rule looks
+/// for, or none when it compares no text.
+QString UpgradeRecordRules(const QString& rules,
+                           const std::function<QStringList(const RecordPermissionRule&)>& soughtBy);
 
 QString AddClearDbItem(const QString& menu);
 /// Converts a menu that was stored as XML.

@@ -25,7 +25,10 @@ std::optional<QString> CompareWithExpression(const RecordPermissionRule& rule) {
     const FilterOperator* op = FilterOperator::Find(rule.op);
     if (!op)
         return {};
-    return QuoteName(rule.field) + u' ' + op->sql.toString() +
+    // A missing value is neither equal nor greater, whatever the expression gives.
+    const QString hasValue =
+        op->IsNegative() ? QString() : QuoteName(rule.field) + u" IS NOT NULL AND "_s;
+    return hasValue + QuoteName(rule.field) + u' ' + op->sql.toString() +
            (op->anyBefore ? u" '%' & ("_s : u" ("_s) + rule.value +
            (op->anyBehind ? u") & '%'"_s : u")"_s);
 }
@@ -36,9 +39,7 @@ std::optional<QString> ConditionOf(const RecordPermissionRule& rule, const QStri
         return CompareWithExpression(rule);
     const QString value = field.type == Ado::Boolean ? YesNoWord(rule.value) : rule.value;
     FilterOptions options = GetFilterOptions(true);
-    // Null in a joined or calculated text means that there is none: whoever has no doctor is not
-    // one of the doctor's patients. In a field of the record itself it stays unknown, which hides.
-    options.isNegated = GetStoredField(table, rule.field).table != GetBaseTable(table);
+    options.isNegated = rule.permission == Permission::Hidden;
     if (IsUnreadable(ReadFilter(field, rule.op, value, options)))
         return {};
     return FilterCondition(field, rule.op, value, options);

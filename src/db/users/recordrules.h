@@ -15,5 +15,6 @@
 /// empty when the rule asks nothing. There is no result when the rule can't be read, or can't be
 /// applied to that table.
 ///
-/// A record whose field is Null is caught by a rule that hides, but not by one that only locks.
+/// Null counts as an empty text. A missing number or date is neither less nor greater than any
+/// other, and what differs from a value is hidden with it, but not locked.
 std::optional<QString> RecordsSparedBy(const RecordPermissionRule& rule, const QString& table);

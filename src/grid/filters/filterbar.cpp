@@ -488,7 +488,8 @@ void FilterBar::SearchFor(const QString& text, const QString& dataField) {
     if (!IsOpen() || !current)
         return;
     const GridColumn& column = SearchedColumn(*current, text);
-    const SearchedField field{column.DataField(), column.Caption(), TypeOf(column)};
+    const SearchedField field{column.DataField(), column.Caption(), TypeOf(column),
+                              GetFilterField(d->table.identity.name, column.DataField()).mask};
     d->rows.SetCol(column.ColIndex());
     d->SetConditions(text.isEmpty() ? std::vector<FilterRow>()
                                     : std::vector{QuickSearchRow(field, text)});
@@ -500,10 +501,7 @@ void FilterBar::FilterByCellValue() {
         return;
     const GridColumn& column = d->rows.Columns(d->rows.Col());
     std::vector<FilterRow> conditions = d->Conditions();
-    conditions.push_back({.conjunction = u"И"_s,
-                          .field = column.Caption(),
-                          .op = u"="_s,
-                          .value = FilterValueOf(column)});
+    conditions.push_back(CellTextRow(column.Caption(), FilterValueOf(column)));
     d->SetConditions(conditions);
     d->ShowCaptions();
     // The bar may be too low to show all filters.

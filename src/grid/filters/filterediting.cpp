@@ -201,8 +201,11 @@ void FilterEditing::FitToField() {
         turnOn.SetValue(true);
     FillFilterOperators(m_conditions, Table());
     GridColumn& op = Column(u"Op"_s);
-    if (op.Items().Find(op.Text()) < 0)
-        op.SetText(u"="_s);
+    // One of several values in a cell doesn't equal the cell.
+    const bool holdsSeveral =
+        m_table.settings.IsFieldOn(Table().FieldOf(Column(u"Field"_s).Text()), u"MultipleCheck"_s);
+    if (op.Items().Find(op.Text()) < 0 || (holdsSeveral && op.Text() == u"="))
+        op.SetText(holdsSeveral ? u"Содержит"_s : u"="_s);
 }
 
 void FilterEditing::FillEmptyCells() {

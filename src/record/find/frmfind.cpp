@@ -1,6 +1,7 @@
 #include "record/find/frmfind.h"
 
 #include "db/cdb.h"
+#include "db/formulas/filters.h"
 #include "db/settings/tablesettings.h"
 #include "db/tables/fields.h"
 #include "grid/cells/celltips.h"
@@ -275,12 +276,14 @@ void frmFind::OfferFields() {
 }
 
 TextSearch frmFind::Search() const {
-    return {.field = m_fields.value(cboField->ListIndex()),
+    const QString field = m_fields.value(cboField->ListIndex());
+    return {.field = field,
             .text = cboFindWhat->Text(),
             .wholeField = chkWholeWord->isChecked(),
             .matchCase = chkMatchCase->isChecked(),
             .useMask = chkUseMask->isChecked(),
-            .direction = TextSearch::Direction(m_direction->checkedId())};
+            .direction = TextSearch::Direction(m_direction->checkedId()),
+            .editMask = GetFilterField(m_table, field).mask};
 }
 
 void frmFind::FindNext() {

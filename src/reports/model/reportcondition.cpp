@@ -34,6 +34,7 @@ ReportField FilteredField(const QString& caption, const ReportDefinition& report
             .caption = caption,
             .type = field.type,
             .format = field.format,
+            .mask = field.mask,
             .expression = QuoteName(name),
             .hidden = IsFieldHidden(table, name)};
 }
@@ -63,9 +64,10 @@ QString BuildReportCondition(const ReportDefinition& report, const ReportFieldLi
             .name = field.name,
             .type = field.type,
             .format = field.format,
+            .mask = field.mask,
             .columns = field.hidden ? QStringList() : visibleNames + QStringList{field.name}};
         FilterOptions options = GetFilterOptions(true);
-        options.isNegated = row.IsNegated();
+        options.isNegated = row.isNegated;
         if (!ReadFilter(tested, row.op, row.value, options).IsReadable())
             throw ReportError(ReportError::Cause::Filters, UnfitValueText(row.value, row.field));
         QString condition = FilterCondition(tested, row.op, row.value, options);

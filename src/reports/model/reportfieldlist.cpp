@@ -2,6 +2,7 @@
 
 #include "db/cdb.h"
 #include "db/currenterror.h"
+#include "db/formulas/filters.h"
 #include "db/rows/fieldtexts.h"
 #include "db/users/rights.h"
 #include "reports/model/filtermarkers.h"
@@ -151,6 +152,7 @@ ReportFieldList ReportFieldList::For(const ReportDefinition& report) {
              .caption = unique,
              .type = column.type,
              .format = FormatOfColumn(column, owner),
+             .mask = GetEditMask(column.table, column.field),
              .expression = useExpressions ? expressions[i] : QuoteName(column.name),
              .hidden = hidden.contains(column.name, Qt::CaseInsensitive),
              .withheld = useExpressions && column.table.isEmpty() && !IsAdministrator() &&

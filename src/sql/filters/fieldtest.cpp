@@ -34,6 +34,12 @@ QString FieldTest::SubjectSql(const QString& field) const {
             return u"ABS("_s + field + u')';
         case Subject::Format:
             return u"FORMAT("_s + field + u", "_s + QuoteValue(format) + u')';
+        case Subject::Without: {
+            QString sql = field;
+            for (const QChar sign : without)
+                sql = u"REPLACE("_s + sql + u", "_s + QuoteValue(sign) + u", '')"_s;
+            return sql;
+        }
         default:
             return field;
     }
@@ -119,6 +125,9 @@ bool FieldTest::Holds(const QVariant& fieldValue) const {
         left = std::abs(Values::Convert(fieldValue, Ado::Double).value_or(0).toDouble());
     else if (subject == Subject::Format)
         left = Values::Format(fieldValue, format);
+    else if (subject == Subject::Without)
+        left =
+            Values::ToText(fieldValue).removeIf([&](QChar sign) { return without.contains(sign); });
 
     if (op.endsWith(u"LIKE")) {
         const bool like = Values::LikePattern(Values::ToText(value)).Matches(Values::ToText(left));

@@ -21,7 +21,7 @@ struct FieldTest {
         Any,
     };
     /// Which part or form of the field's value is compared.
-    enum class Subject { Value, Absolute, Format };
+    enum class Subject { Value, Absolute, Format, Without };
 
     Kind kind = Kind::Nothing;
     std::vector<FieldTest> parts = {};  ///< for All, NotAll and Any
@@ -29,7 +29,8 @@ struct FieldTest {
     QStringView op = {};  ///< an SQL operator
     QVariant value = {};  ///< a text, a number or a date
     Subject subject = Subject::Value;
-    QString format = {};
+    QString format = {};    ///< for Format
+    QString without = {};   ///< for Without: the characters that are left out
     bool withTime = false;  ///< whether the SQL of a date includes its time
     /// A joined or calculated column has Null where a person sees an empty text.
     bool nullIsEmptyText = false;

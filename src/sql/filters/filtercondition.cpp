@@ -3,10 +3,10 @@
 #include "sql/filters/datephrases.h"
 #include "sql/filters/filteroperator.h"
 #include "sql/filters/filtertail.h"
+#include "sql/filters/texttest.h"
 #include "sql/text/likewildcards.h"
 #include "sql/text/sqlname.h"
 #include "util/text/dates.h"
-#include "util/text/listedtexts.h"
 #include "util/text/literals.h"
 #include "util/text/quote.h"
 #include "util/values/format.h"
@@ -33,15 +33,6 @@ QString WithConstant(const QString& value, const FilterOptions& options) {
     if (!options.constant || !IsEnclosedOnce(value, u"<", u">"))
         return value;
     return options.constant(value.sliced(1).chopped(1), value);
-}
-
-FieldTest TestText(const FilterOperator& op, const QString& value) {
-    // Whoever looks for "Королева" also means Королёва.
-    const QString sought = op.IsLike() ? WithEitherYo(value) : value;
-    FieldTest test = FieldTest::Compare(
-        op.sql, (op.anyBefore ? u"%"_s : QString()) + sought + (op.anyBehind ? u"%"_s : QString()));
-    test.nullIsEmptyText = true;
-    return test;
 }
 
 /// Reads "Да" and "Нет" in any letter case.
@@ -122,23 +113,7 @@ FieldTest TestValue(const FilterField& field, const FilterOperator& op, const QS
     }
     if (Ado::IsNumber(field.type))
         return TestNumber(field, op, sought);
-    const QString trimmed = sought.trimmed();
-    if (op.IsLike() || trimmed == sought || trimmed.isEmpty())
-        return TestText(op, sought);
-    // A pasted value often brings a blank along, and some stored texts have one.
-    return {.kind = op.OneIsEnough() ? Kind::Any : Kind::All,
-            .parts = {TestText(op, sought), TestText(op, trimmed)}};
-}
-
-/// Splits the value at ";". A constant in it can contain several alternatives too.
-QStringList Alternatives(const QString& value, const FilterOptions& options) {
-    QStringList alternatives;
-    for (const QString& part : value.split(u';'))
-        alternatives += WithConstant(part.trimmed(), options).split(u';');
-    // People put a blank behind each ";".
-    for (QString& alternative : alternatives)
-        alternative = alternative.trimmed();
-    return alternatives;
+    return TestText(op, sought, field.mask);
 }
 
 bool HoldsText(int type) {
@@ -171,18 +146,32 @@ std::optional<QString> AssignedLiteral(const FilterField& field, const QString& 
 
 }  // namespace
 
+QStringList FilterAlternatives(const FilterField& field, const QString& value,
+                               const FilterOptions& options) {
+    const QString sought = WithConstant(value, options);
+    // The field "Ad" holds advertising texts, in which a ";" does not separate alternatives.
+    if (!options.splitAlternatives || !sought.contains(u';') || field.name == u"Ad")
+        return {sought};
+    QStringList alternatives;
+    for (const QString& part : sought.split(u';'))
+        alternatives += WithConstant(part.trimmed(), options).split(u';');
+    // People put a blank behind each ";".
+    for (QString& alternative : alternatives)
+        alternative = alternative.trimmed();
+    return alternatives;
+}
+
 FieldTest ReadFilter(const FilterField& field, const QString& op, const QString& value,
                      const FilterOptions& options) {
     const FilterOperator* found = FilterOperator::Find(op);
     if (!found)
         return {.kind = Kind::Unreadable};
-    const QString sought = WithConstant(value, options);
-    // The field "Ad" holds advertising texts, in which a ";" does not separate alternatives.
-    if (!options.splitAlternatives || !sought.contains(u';') || field.name == u"Ad")
-        return TestValue(field, *found, sought);
+    const QStringList alternatives = FilterAlternatives(field, value, options);
+    if (alternatives.size() == 1)
+        return TestValue(field, *found, alternatives.front());
 
     FieldTest group{.kind = found->OneIsEnough() ? Kind::Any : Kind::All};
-    for (const QString& alternative : Alternatives(sought, options)) {
+    for (const QString& alternative : alternatives) {
         // "полис;" asks for a word, and every text contains an empty one. Yes or no is never empty.
         if (alternative.isEmpty() && (found->IsLike() || field.type == Ado::Boolean))
             continue;
@@ -200,9 +189,11 @@ QString FilterCondition(const FilterField& field, const QString& op, const QStri
         return matchesNothing.toString();
     const QString condition =
         ReadFilter(field, op, value, options).Sql(Ado::IsDate(field.type) ? ToSqlName(name) : name);
-    return options.isNegated && HoldsText(field.type) && !condition.isEmpty()
-               ? u"IIF("_s + condition + u", 1, 0) = 1"_s
-               : condition;
+    if (!options.isNegated || condition.isEmpty())
+        return condition;
+    return (FilterOperator::Find(op)->IsNegative() ? u"IIF(NOT (%1), 0, 1) = 1"_s
+                                                   : u"IIF(%1, 1, 0) = 1"_s)
+        .arg(condition);
 }
 
 QString UnfitValueText(const QString& value, const QString& caption) {

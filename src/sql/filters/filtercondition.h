@@ -13,6 +13,7 @@ struct FilterField {
     QString name;
     int type = 0;         ///< ADO type
     QString format = {};  ///< the display format, if the table sets one
+    QString mask = {};    ///< the edit mask, by which people may type a text in several spellings
     /// All columns of the table. A condition on any other name is refused.
     QStringList columns = {};
 };
@@ -22,7 +23,8 @@ struct FilterOptions {
     bool splitAlternatives = false;
     /// Returns the value of a constant, which filters write as "<Name>", or the default.
     std::function<QString(const QString& name, const QString& defaultValue)> constant = {};
-    /// The condition will stand behind a NOT, so it must be false and not Null for an empty text.
+    /// The condition will stand behind a NOT, so it must be true or false for a missing value too,
+    /// which differs from all others and is neither less nor greater.
     bool isNegated = false;
 };
 
@@ -39,6 +41,11 @@ QString FilterCondition(const FilterField& field, const QString& op, const QStri
 /// table has the field.
 FieldTest ReadFilter(const FilterField& field, const QString& op, const QString& value,
                      const FilterOptions& options = {});
+
+/// Returns the values that a filter compares one by one, with its constants filled in. A ";"
+/// separates them, in a constant too.
+QStringList FilterAlternatives(const FilterField& field, const QString& value,
+                               const FilterOptions& options);
 
 /// Returns the message for a value that `ReadFilter` can't read.
 QString UnfitValueText(const QString& value, const QString& caption);

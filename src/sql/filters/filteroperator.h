@@ -35,6 +35,8 @@ struct FilterOperator {
     bool IsLike() const { return sql.endsWith(u"LIKE"); }
     /// Whether the value is a pattern with the program's wildcards.
     bool TakesPattern() const { return IsLike() && !anyBefore && !anyBehind; }
+    /// Whether a missing value meets it, since it differs from any other.
+    bool IsNegative() const { return sql == u"<>" || sql.startsWith(u"NOT"); }
     /// Whether one of several alternatives is enough. Otherwise all of them must match.
     bool OneIsEnough() const { return sql == u"=" || sql == u"LIKE"; }
 };

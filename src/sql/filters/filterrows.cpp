@@ -55,6 +55,24 @@ bool BracketsBalance(const QString& condition) {
     return depth == 0;
 }
 
+std::vector<FilterRow> WithNegations(std::vector<FilterRow> rows) {
+    int depth = 0;
+    int outside = 0;  // the depth around the brackets behind a NOT
+    bool isNegated = false;
+    for (FilterRow& row : rows) {
+        if (!row.turnOn)
+            continue;
+        if (!isNegated && JoiningWord(row) == u"AND NOT") {
+            isNegated = true;
+            outside = depth;
+        }
+        row.isNegated = isNegated;
+        depth += int(row.leftBracket.count(u'(') - row.rightBracket.count(u')'));
+        isNegated = isNegated && depth > outside;
+    }
+    return rows;
+}
+
 QString RowSql(const FilterRow& row, const FilterRowToSql& toSql) {
     return row.turnOn ? toSql(Completed(row)) : QString();
 }
@@ -79,10 +97,6 @@ QString FilterRow::ToText() const {
     for (QString& each : fields)
         each = WithoutSeparators(each);
     return fields.join(betweenFields);
-}
-
-bool FilterRow::IsNegated() const {
-    return JoiningWord(*this) == u"AND NOT";
 }
 
 bool FilterRow::IsEmptySearch() const {
@@ -125,7 +139,7 @@ std::optional<QString> JoinFilterRows(const std::vector<FilterRow>& rows,
     const bool onlyAnd = std::ranges::all_of(
         rows, [](const FilterRow& row) { return !row.turnOn || JoiningWord(row) == u"AND"; });
     QString joined;
-    for (const FilterRow& row : rows) {
+    for (const FilterRow& row : WithNegations(rows)) {
         if (onlyAnd && row.IsEmptySearch())
             continue;
         const QString condition = RowSql(row, toSql);

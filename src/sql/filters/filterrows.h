@@ -16,12 +16,13 @@ struct FilterRow {
     QString op = {};
     QString value = {};
     QString rightBracket = {};
+    /// Set by `JoinFilterRows`: the row is joined by "И НЕ", or stands in the brackets of such a
+    /// row.
+    bool isNegated = false;
 
     /// Reads the stored form, in which "|" separates the fields.
     static FilterRow FromText(const QString& text);
     QString ToText() const;
-    /// Returns whether the row is joined by "И НЕ".
-    bool IsNegated() const;
     /// Returns whether the row looks for a part of a text, and that part has not been typed yet.
     bool IsEmptySearch() const;
 };

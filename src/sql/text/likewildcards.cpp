@@ -2,6 +2,8 @@
 
 #include "data/jet/tokens.h"
 
+#include <QRegularExpression>
+
 using namespace Qt::StringLiterals;
 
 QString EscapeLike(const QString& text) {
@@ -30,6 +32,18 @@ QString ConvertLikeWildcards(const QString& pattern) {
         }
     }
     return converted;
+}
+
+QString ToProgramWildcards(const QString& databasePattern) {
+    static const QRegularExpression signOrClass(u"[*?#]|\\[[^]]*\\]"_s);
+    QString converted;
+    qsizetype done = 0;
+    for (const QRegularExpressionMatch& match : signOrClass.globalMatch(databasePattern)) {
+        converted += QStringView(databasePattern).sliced(done, match.capturedStart() - done);
+        converted += match.capturedLength() > 1 ? match.captured() : u'[' + match.captured() + u']';
+        done = match.capturedEnd();
+    }
+    return converted + databasePattern.sliced(done);
 }
 
 QString ConvertLikePatterns(const QString& sql) {

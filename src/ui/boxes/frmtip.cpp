@@ -94,6 +94,7 @@ void frmTip::Show(QWidget& owner, const Tip& tip) {
 Tip FormulaExamples(QPoint place) {
     const QStringList examples{
         u"[Field1] + [Field2] / [Field3] * 100"_s,
+        u"[Sessions] * [Price] - Nz([Paid], 0) — без Nz пустое поле даёт пустой итог"_s,
         u"[Field1] & ' и ' & [Field2]"_s,
         u"'Первые три символа: ' & Left([Field], 3)"_s,
         u"'Последние четыре символа: ' & Right([Field], 4)"_s,

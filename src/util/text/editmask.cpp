@@ -94,6 +94,38 @@ std::optional<QString> FillEditMask(const QString& text, const QString& mask) {
     return filled;
 }
 
+QString MaskPunctuation(const QString& mask) {
+    QString punctuation = u" "_s;
+    for (const MaskSign& each : SignsOf(mask)) {
+        if (each.IsPunctuation() && !punctuation.contains(each.sign))
+            punctuation += each.sign;
+    }
+    return punctuation;
+}
+
+QStringList SoughtDigits(const QString& text, const QString& mask) {
+    constexpr int fewest = 5;
+    const QString punctuation = MaskPunctuation(mask);
+    const auto digitsOf = [&](QString each) {
+        return each.removeIf([&](QChar sign) { return punctuation.contains(sign); });
+    };
+    const MaskSigns signs = SignsOf(mask);
+    const QString typed = digitsOf(text);
+    if (mask.isEmpty() || !IsForm(signs) || typed.size() < fewest ||
+        !std::ranges::all_of(typed, [](QChar sign) { return sign.isDigit(); }))
+        return {};
+    QStringList sought{typed};
+    if (const std::optional<QString> filled = FillEditMask(text, mask))
+        sought += digitsOf(*filled);
+    const auto first = std::ranges::find_if_not(signs, &MaskSign::IsPunctuation);
+    // In Russia +7 is dialled as 8, and many numbers are stored so.
+    if (first != signs.end() && !first->isPlace && first->sign == u'7' &&
+        (typed.startsWith(u'7') || typed.startsWith(u'8')))
+        sought += (typed.startsWith(u'7') ? u'8' : u'7') + typed.sliced(1);
+    sought.removeDuplicates();
+    return sought;
+}
+
 bool HasPlaceInMask(QChar character, const QString& mask) {
     const MaskSigns signs = SignsOf(mask);
     return !character.isLetterOrNumber() || !IsForm(signs) ||

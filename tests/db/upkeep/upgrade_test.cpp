@@ -35,6 +35,8 @@ struct OldDatabase : Practice {
                  {u"2.tblMain.GridColOrder"_s, u"1 0"_s},
                  {u"2.tblMain.tblVisits.GridColWidth"_s, u"430 900"_s},
                  {u"1.Menu"_s, u"<Menu Name=\"mnuFileItems3\" Caption=\"-\" />"_s},
+                 {u"2.RecordsPermissions"_s,
+                  u"tblMain|City|Не содержит|50%*;Рж[еи]в;|NO\rtblMain|City|Начинается с|*|RO"_s},
                  {u"Multiuser"_s, {}},
                  {u"MULTIUSER"_s, u"1"_s},
                  {u"multiuser"_s, u"0"_s},
@@ -82,6 +84,8 @@ TEST_F(OldDatabase, ReachesThePresentFormWithAllSettings) {
         {u"2.tblMain.tblVisits.GridColWidth"_s, u"430 900"_s},
         {u"1.Menu"_s,
          u"mnuFileItems3|1|1|Очистить базу данных...|ClearDb|\r\nmnuFileItems4|||-||"_s},
+        {u"2.RecordsPermissions"_s,
+         u"tblMain|City|NOT LIKE|*50%[*]*;*Рж[еи]в*|NO\rtblMain|City|Начинается с|*|RO"_s},
         {u"Multiuser"_s, u"1"_s},
     };
     for (const auto& [name, value] : settings)

@@ -178,7 +178,10 @@ TEST_F(RightsTest, OfRecordsDecideAlikeInSqlAndForTheCurrentRow) {
         const char* editable;
     } cases[] = {
         {"read only", "tblMain|City|=|ржев|RO", "qdfMain", all, "Борис Вера"},
-        {"Null is hidden too", "tblMain|City|=|Ржев|NO", "qdfMain", "Борис", "Борис"},
+        {"Null is an empty text", "tblMain|City|=|Ржев|NO", "qdfMain", "Борис Вера", "Борис Вера"},
+        {"which differs from others", "tblMain|City|<>|Ржев|NO", "qdfMain", "Анна", "Анна"},
+        {"also from what a query gives", "tblMain|City|=|SELECT 'Ржев'|NO", "qdfMain", "Борис Вера",
+         "Борис Вера"},
         {"alternatives", "tblMain|Name|=|Анна;Борис|NO", "tblMain", "Вера", "Вера"},
         {"a view and its table", "tblMain|Name|=|Анна|NO\rqdfMain|Name|=|Борис|NO", "qdfMain",
          "Вера", "Вера"},

@@ -6,6 +6,7 @@
 #include "ui/grid/gridcontrol.h"
 #include "ui/user.h"
 #include "util/text/dates.h"
+#include "util/text/quote.h"
 
 #include <QApplication>
 #include <QFile>
@@ -107,6 +108,13 @@ TEST_F(ShownFilters, AConditionIsTypedAndAppliedOnce) {
     EXPECT_EQ(Found(), u"Вера, Борис");
     EXPECT_EQ(changes, 1);
     EXPECT_EQ(Count(), u"всего 1 (включено 1)");
+}
+
+TEST_F(ShownFilters, OneOfSeveralValuesIsSoughtAsAPart) {
+    db.StoreSetting(u"tblMain.City.MultipleCheck"_s, u"1"_s);
+    table.settings = TableSettings(u"tblMain"_s);
+    Do(u"'гор' Enter Enter 'же' Enter"_s);
+    EXPECT_EQ(bar->FullString(), u"|-1|И||Город|Содержит|же|");
 }
 
 TEST_F(ShownFilters, ASecondSearchReplacesTheFirst) {
@@ -308,6 +316,16 @@ TEST_F(ShownFilters, NarrowAPickListWhileTheUserTypes) {
         EXPECT_EQ(bar->FullString(), row);
     }
     EXPECT_EQ(changes, 6);
+
+    // The list never gets empty while a number is typed, whatever stands between its digits.
+    db.StoreSetting(u"tblMain.City.EditMask"_s, u"+7 (###) ###-##-##"_s);
+    db.Con().Execute(u"UPDATE tblMain SET City = '+7 (948) 383-75-35' WHERE ID = 2"_s);
+    for (const QString& number : {u"89483837535"_s, u"948 383-75-35"_s, u"3837535"_s, u"7535"_s})
+        for (qsizetype length = 1; length <= number.size(); ++length) {
+            bar->SearchFor(number.left(length), u"City"_s);
+            EXPECT_TRUE(Found().contains(u"Анна")) << qPrintable(bar->FullString());
+        }
+    EXPECT_EQ(Found(), u"Анна");
 }
 
 TEST_F(ShownFilters, TakeTheValueOfACell) {
@@ -319,6 +337,24 @@ TEST_F(ShownFilters, TakeTheValueOfACell) {
     EXPECT_EQ(bar->FullString(), u"|0|И||ID|>|2|~|-1|И||Город|=|Ржев|~|-1|И||Paid|=|Нет|");
     EXPECT_EQ(commands, QStringList({u"Refresh"_s, u"Refresh"_s}));
     EXPECT_EQ(bar->Grid().Bookmark(), bar->Grid().DataSource()->BookmarkAt(3)) << "is out of sight";
+}
+
+TEST_F(ShownFilters, FindTheRowOfACellWhateverItsText) {
+    db.Con().Execute(u"ALTER TABLE tblMain ADD COLUMN Notes LONGTEXT"_s);
+    for (const QString& text : {u"йод; 50%*[x]_?"_s, u"a|b~c"_s, u"боль\r\nкашель #1"_s,
+                                u"Королёва; "_s.repeated(900), u"два  слова"_s.repeated(900)}) {
+        db.Con().Execute(u"UPDATE tblMain SET Notes = %1 WHERE ID = 2"_s.arg(QuoteValue(text)));
+        auto noted = std::make_shared<Recordset>();
+        OpenRecordset(*noted, u"SELECT * FROM tblMain WHERE ID = 2"_s);
+        rows.ClearFields();
+        rows.SetDataSource(noted);
+        rows.SetCol(rows.FindColumn(u"Notes"_s)->ColIndex());
+        bar->SetFullString({});
+        bar->FilterByCellValue();
+        EXPECT_EQ(Found(), u"Анна") << qPrintable(bar->FullString());
+        bar->SetFullString(bar->FullString());
+        EXPECT_EQ(Found(), u"Анна") << "stored and read again";
+    }
 }
 
 TEST_F(ShownFilters, FindTheRowOfACellHoweverItIsFormatted) {

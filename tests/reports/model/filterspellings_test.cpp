@@ -1,7 +1,9 @@
 #include "db/formulas/filters.h"
+#include "db/formulas/recordcondition.h"
 #include "db/queries/viewquery.h"
 #include "db/rows/columnvalues.h"
 #include "db/rows/delimitedrows.h"
+#include "db/rows/textsearch.h"
 #include "db/users/rights.h"
 #include "reports/model/reporterror.h"
 #include "reports/model/reportquery.h"
@@ -9,6 +11,8 @@
 #include "reports/reportpractice.h"
 #include "util/values/clock.h"
 #include "util/values/date.h"
+
+#include <QRegularExpression>
 
 using namespace Qt::StringLiterals;
 
@@ -22,6 +26,9 @@ struct FilterSpellings : ReportPractice {
              {u"ALTER TABLE tblVisits ADD COLUMN Seen DATETIME"_s,
               u"ALTER TABLE tblVisits ADD COLUMN Done YESNO"_s, u"DELETE FROM tblVisits"_s})
             db.Con().Execute(sql);
+        db.Con().Execute(u"ALTER TABLE tblVisits ADD COLUMN Mobile TEXT(30)"_s);
+        db.Con().Execute(u"ALTER TABLE tblVisits ADD COLUMN Result TEXT(30)"_s);
+        db.StoreSetting(u"tblVisits.Mobile.EditMask"_s, u"+7 (###) ###-##-##"_s);
         for (const QString& values :
              {u"1, 'а', 100, #2026-12-04 10:15:00#, 1"_s, u"2, 'б', 1234567.89, #2026-12-04#, 0"_s,
               u"1, 'в', 1500, #2026-12-06 18:30:00#, 1"_s, u"NULL, 'г', NULL, NULL, 0"_s,
@@ -29,6 +36,12 @@ struct FilterSpellings : ReportPractice {
             db.Con().Execute(
                 u"INSERT INTO tblVisits (MainID, Notes, Price, Seen, Done) VALUES (%1)"_s.arg(
                     values));
+        for (const QString& stored :
+             {u"Mobile = '+7 (948) 383-75-35', Result = '6,6 %' WHERE Notes = 'а'"_s,
+              u"Mobile = '8-948-383-75-35', Result = '66 %' WHERE Notes = 'б'"_s,
+              u"Mobile = '+7 (495) 204-71-52', Result = '6_6' WHERE Notes = 'в'"_s,
+              u"Mobile = '+7 (948) 495-10-20', Result = '[6]*' WHERE Notes = 'д'"_s})
+            db.Con().Execute(u"UPDATE tblVisits SET "_s + stored);
         db.Con().Execute(
             u"CREATE VIEW qdfSeen AS SELECT tblVisits.*, tblMain.City, LEFT(tblMain.City, 1) AS "
             u"LetterCalc FROM tblVisits LEFT JOIN tblMain ON tblVisits.MainID = tblMain.ID"_s);
@@ -39,19 +52,42 @@ struct FilterSpellings : ReportPractice {
                                         where.isEmpty() ? where : u" WHERE "_s + where),
                                     u"Notes"_s, {.separator = QString()});
     }
-    QString InGrid(const FilterRow& row) {
+    QString InGrid(const std::vector<FilterRow>& filters) {
         const auto rows =
-            TextToRecordset(row.ToText(), {},
+            TextToRecordset(FilterRowsToText(filters), {},
                             {.names = u"ID TurnOn Conj LeftBracket Field Op Value RightBracket"_s});
         const QString problem = UserFiltersProblem(rows.get(), u"qdfSeen"_s);
         const QString found = Notes(UserFiltersWhere(rows.get(), u"qdfSeen"_s));
         return problem.isEmpty() ? found : u"?"_s + found;
     }
-    QString InReport(const FilterRow& row) {
+    QString InReport(const std::vector<FilterRow>& filters) {
         ReportDefinition report = ReportOn(u"qdfSeen"_s, {u"Notes"_s});
         report.sort = u"Notes"_s;
-        report.filters = {row};
+        report.filters = filters;
         return Found(report).section(u' ', 0, 0);
+    }
+    QString Coloured(const FilterRow& row) {
+        Recordset rows;
+        rows.Open(u"SELECT * FROM qdfSeen ORDER BY ID"_s, db.Con(), Recordset::Keyset);
+        QString notes;
+        for (; !rows.Eof(); rows.MoveNext())
+            if (TestRecordCondition(rows, row.field, row.op, row.value))
+                notes += rows.Fields(u"Notes"_s).Value().toString();
+        return notes;
+    }
+    QString FoundByText(const FilterRow& row) {
+        Recordset rows;
+        rows.Open(u"SELECT * FROM qdfSeen ORDER BY ID"_s, db.Con(), Recordset::Keyset);
+        const TextSearch search{.field = row.field,
+                                .text = row.value,
+                                .wholeField = row.op == u"=",
+                                .editMask = GetFilterField(u"qdfSeen"_s, row.field).mask};
+        QString notes;
+        for (const QVariant& found : search.FindAll(rows, 10)) {
+            rows.SetBookmark(found);
+            notes += rows.Fields(u"Notes"_s).Value().toString();
+        }
+        return notes;
     }
     QString Found(const ReportDefinition& report) {
         const ReportFieldList source = ReportFieldList::For(report);
@@ -105,24 +141,28 @@ TEST_F(FilterSpellings, FindTheSameRowsInAGridAReportAndARule) {
          u"="_s,
          {u"1500"_s, u"1 500"_s, u"1 500,00 руб."_s, u"1.500,00"_s},
          u"в"_s,
-         u"абд"_s},
-        {u"Price"_s, u">"_s, {u"1,5"_s, u"1.5 р."_s}, u"абв"_s, u"д"_s},
+         u"абгд"_s},
+        {u"Price"_s, u">"_s, {u"1,5"_s, u"1.5 р."_s}, u"абв"_s, u"гд"_s},
+        {u"Price"_s, u"<>"_s, {u"1500"_s}, u"абд"_s, u"в"_s},
         {u"Price"_s, u">"_s, {u"1.500"_s, u"дорого"_s, u"100; много"_s}, u"?"_s, {}},
         {u"Done"_s, u"="_s, {u"Да"_s, u"да"_s, u"ДА"_s}, u"ав"_s, u"бгд"_s},
         {u"Done"_s, u"="_s, {u"нет"_s}, u"бгд"_s, u"ав"_s},
         {u"Done"_s, u"="_s, {u"может быть"_s}, u"?"_s, {}},
         {u"Seen"_s, u"="_s, {u""_s}, u"г"_s, u"абвд"_s},
-        {u"Seen"_s, u"="_s, {u"4.12.2026 10:15"_s, u"10:15"_s}, u"а"_s, u"бвд"_s},
-        {u"Seen"_s, u"="_s, {u"прошлая неделя"_s}, u"абв"_s, u"д"_s},
-        {u"Seen"_s, u"<="_s, {u"ПРОШЛАЯ НЕДЕЛЯ"_s}, u"абв"_s, u"д"_s},
-        {u"Seen"_s, u">"_s, {u"Прошлая неделя"_s}, u"д"_s, u"абв"_s},
+        {u"Seen"_s, u"="_s, {u"4.12.2026 10:15"_s, u"10:15"_s}, u"а"_s, u"бвгд"_s},
+        {u"Seen"_s, u"="_s, {u"прошлая неделя"_s}, u"абв"_s, u"гд"_s},
+        {u"Seen"_s, u"<="_s, {u"ПРОШЛАЯ НЕДЕЛЯ"_s}, u"абв"_s, u"гд"_s},
+        {u"Seen"_s, u">"_s, {u"Прошлая неделя"_s}, u"д"_s, u"абвг"_s},
         {u"Seen"_s, u"="_s, {u"октябрь 2026"_s, u"31.02.2026"_s, u"05.13.2026"_s}, u"?"_s, {}},
     };
     const auto expect = [&](const FilterRow& row, const QString& found, const QString& spared) {
         SCOPED_TRACE(row.ToText().toStdString());
-        EXPECT_EQ(InGrid(row), found);
-        EXPECT_EQ(InReport(row), found);
+        EXPECT_EQ(InGrid({row}), found);
+        EXPECT_EQ(InReport({row}), found);
         EXPECT_EQ(UnderRule(row), spared);
+        // A missing number counts as 0 there.
+        if (row.field != u"Price")
+            EXPECT_EQ(Coloured(row), QString(found).remove(u'?'));
     };
     for (const auto& each : cases)
         for (const QString& value : each.spellings)
@@ -130,13 +170,83 @@ TEST_F(FilterSpellings, FindTheSameRowsInAGridAReportAndARule) {
 
     const struct {
         QString op, found, spared;
-    } days[] = {{u"="_s, u"аб"_s, u"вд"_s}, {u"<>"_s, u"вд"_s, u"аб"_s},
-                {u"<"_s, u""_s, u"абвд"_s}, {u"<="_s, u"аб"_s, u"вд"_s},
-                {u">"_s, u"вд"_s, u"аб"_s}, {u">="_s, u"абвд"_s, u""_s}};
+    } days[] = {{u"="_s, u"аб"_s, u"вгд"_s}, {u"<>"_s, u"вд"_s, u"аб"_s},
+                {u"<"_s, u""_s, u"абвгд"_s}, {u"<="_s, u"аб"_s, u"вгд"_s},
+                {u">"_s, u"вд"_s, u"абг"_s}, {u">="_s, u"абвд"_s, u"г"_s}};
     for (const auto& each : days)
         for (const QString& value : {u"04.12.2026"_s, u"4.12.2026"_s, u"4.12.26"_s, u"04/12/2026"_s,
                                      u"2026-12-04"_s, u"4 декабря 2026"_s, u"04,12,2026 г."_s})
             expect({.field = u"Seen"_s, .op = each.op, .value = value}, each.found, each.spared);
+}
+
+TEST_F(FilterSpellings, FindANumberByItsDigitsAndEachSignAsItself) {
+    const struct {
+        QString field, op;
+        QStringList spellings;
+        QString found;
+    } cases[] = {
+        {u"Mobile"_s, u"="_s, {u"89483837535"_s, u"9483837535"_s, u"948 383-75-35"_s}, u"а"_s},
+        {u"Mobile"_s, u"="_s, {u"8-948-383-75-35"_s}, u"аб"_s},
+        {u"Mobile"_s,
+         u"Содержит"_s,
+         {u"89483837535"_s, u"9483837535"_s, u"+79483837535"_s, u"3837535"_s, u"383 75-35"_s,
+          u"8 948 38"_s},
+         u"аб"_s},
+        {u"Mobile"_s, u"Содержит"_s, {u"(495)"_s}, u"в"_s},
+        {u"Mobile"_s, u"Содержит"_s, {u"495"_s}, u"вд"_s},
+        {u"Mobile"_s, u"Содержит"_s, {u"74951"_s, u"9483837535 Анна"_s}, {}},
+        {u"Mobile"_s, u"Не содержит"_s, {u"3837535"_s}, u"вгд"_s},
+        {u"Mobile"_s, u"Начинается с"_s, {u"8948383"_s, u"9483837535"_s}, u"аб"_s},
+        {u"Mobile"_s, u"Кончается на"_s, {u"83-75-35"_s}, u"аб"_s},
+        {u"Mobile"_s, u"LIKE"_s, {u"89483837535"_s}, u"а"_s},
+        {u"Result"_s, u"Содержит"_s, {u"6,6 %"_s}, u"а"_s},
+        {u"Result"_s, u"Содержит"_s, {u"%"_s}, u"аб"_s},
+        {u"Result"_s, u"Не содержит"_s, {u"%"_s}, u"вгд"_s},
+        {u"Result"_s, u"Содержит"_s, {u"_"_s}, u"в"_s},
+        {u"Result"_s, u"Начинается с"_s, {u"[6]"_s}, u"д"_s},
+        {u"Result"_s, u"LIKE"_s, {u"6%6*"_s}, u"абв"_s},
+    };
+    for (const auto& each : cases) {
+        for (const QString& value : each.spellings) {
+            const FilterRow row{.field = each.field, .op = each.op, .value = value};
+            SCOPED_TRACE(row.ToText().toStdString());
+            EXPECT_EQ(InGrid({row}), each.found);
+            EXPECT_EQ(InReport({row}), each.found);
+            EXPECT_EQ(UnderRule(row), QString(u"абвгд"_s)
+                                          .remove(QRegularExpression(u"[%1]"_s.arg(
+                                              each.found.isEmpty() ? u"-"_s : each.found))));
+            EXPECT_EQ(Coloured(row), each.found);
+            if (each.op == u"=" || each.op == u"Содержит")
+                EXPECT_EQ(FoundByText(row), each.found);
+        }
+    }
+}
+
+/// "г" has no city, no price and no time, so it is none of what is left out.
+TEST_F(FilterSpellings, LeaveOutOnlyWhatTheBracketsBehindNotDescribe) {
+    const FilterRow all{.field = u"ID"_s, .op = u">"_s, .value = u"0"_s};
+    const struct {
+        FilterRow first, second;
+        QString found;
+    } cases[] = {
+        {{.field = u"City"_s, .value = u"Клин"_s},
+         {.field = u"Price"_s, .op = u">"_s, .value = u"1000"_s},
+         u"гд"_s},
+        {{.field = u"Result"_s, .op = u"Содержит"_s, .value = u"%"_s},
+         {.field = u"Seen"_s, .value = u"7.12.2026"_s},
+         u"вг"_s},
+        {{.field = u"Price"_s, .op = u"<>"_s, .value = u"100"_s},
+         {.field = u"Mobile"_s, .value = u"1"_s},
+         u"а"_s},
+    };
+    for (auto [first, second, found] : cases) {
+        first.conjunction = u"И НЕ"_s;
+        first.leftBracket = u"("_s;
+        second.conjunction = u"ИЛИ"_s;
+        second.rightBracket = u")"_s;
+        EXPECT_EQ(InGrid({all, first, second}), found);
+        EXPECT_EQ(InReport({all, first, second}), found);
+    }
 }
 
 /// Each marker must find what plain SQL finds, whatever way its condition is written.

@@ -52,6 +52,7 @@ TEST(FilterCondition, WritesEachTypeInItsForm) {
         {u"Name"_s, u"LIKE"_s, u"Ив*"_s, u"[Name] LIKE 'Ив%'"_s},
         {u"Name"_s, u"LIKE"_s, u"#[#*?]?["_s, u"[Name] LIKE '[0-9][#*?]_['"_s},
         {u"Name"_s, u"Начинается с"_s, u"Ив*"_s, u"[Name] LIKE 'Ив*%'"_s},
+        {u"Name"_s, u"Содержит"_s, u"6_%[x]"_s, u"[Name] LIKE '%6[_][%][[]x]%'"_s},
         {u"Name"_s, u"Не кончается на"_s, u"ов"_s, u"([Name] NOT LIKE '%ов' OR [Name] IS NULL)"_s},
         {u"Ad"_s, u"="_s, u"a;b"_s, u"[Ad] = 'a;b'"_s},
         {u"Qty"_s, u">"_s, u"5;10"_s, u"([Qty] > 5 AND [Qty] > 10)"_s},

@@ -67,8 +67,11 @@ Query ReadLine(const QString& line, Connection& file) {
                 u"UPDATE Visits "_s + line};
     if (line.startsWith(u"FILTER ")) {
         const QString name = line.section(u' ', 1, 1);
-        const FilterField field{
-            name, TypeIn(file, u"Visits"_s, name), line.section(u'"', 5, 5), {name}};
+        const FilterField field{.name = name,
+                                .type = TypeIn(file, u"Visits"_s, name),
+                                .format = line.section(u'"', 5, 5),
+                                .mask = line.section(u'"', 7, 7),
+                                .columns = {name}};
         return {visits,
                 FilterCondition(field, line.section(u'"', 1, 1), line.section(u'"', 3, 3),
                                 {.splitAlternatives = true}),
