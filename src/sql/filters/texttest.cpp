@@ -34,8 +34,8 @@ FieldTest TestDigits(const FilterOperator& op, const QString& pattern, const QSt
     exact.without = MaskPunctuation(mask);
     // Nearly all rows lack these digits, in any distance, and that is found out much faster.
     QString distant = u"%"_s;
-    for (const QChar digit : QString(pattern).remove(u'%'))
-        distant += digit + u"%"_s;
+    for (const QChar digit : pattern)
+        distant += digit == u'%' ? QString() : digit + u"%"_s;
     return {.kind = op.OneIsEnough() ? Kind::All : Kind::Any,
             .parts = {Compare(op, distant), exact}};
 }

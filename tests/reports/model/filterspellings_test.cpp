@@ -161,8 +161,9 @@ TEST_F(FilterSpellings, FindTheSameRowsInAGridAReportAndARule) {
         EXPECT_EQ(InReport({row}), found);
         EXPECT_EQ(UnderRule(row), spared);
         // A missing number counts as 0 there.
-        if (row.field != u"Price")
+        if (row.field != u"Price") {
             EXPECT_EQ(Coloured(row), QString(found).remove(u'?'));
+        }
     };
     for (const auto& each : cases)
         for (const QString& value : each.spellings)
@@ -196,7 +197,8 @@ TEST_F(FilterSpellings, FindANumberByItsDigitsAndEachSignAsItself) {
         {u"Mobile"_s, u"Содержит"_s, {u"495"_s}, u"вд"_s},
         {u"Mobile"_s, u"Содержит"_s, {u"74951"_s, u"9483837535 Анна"_s}, {}},
         {u"Mobile"_s, u"Не содержит"_s, {u"3837535"_s}, u"вгд"_s},
-        {u"Mobile"_s, u"Начинается с"_s, {u"8948383"_s, u"9483837535"_s}, u"аб"_s},
+        {u"Mobile"_s, u"Начинается с"_s, {u"8948383"_s}, u"аб"_s},
+        {u"Mobile"_s, u"Начинается с"_s, {u"9483837535"_s}, u"а"_s},
         {u"Mobile"_s, u"Кончается на"_s, {u"83-75-35"_s}, u"аб"_s},
         {u"Mobile"_s, u"LIKE"_s, {u"89483837535"_s}, u"а"_s},
         {u"Result"_s, u"Содержит"_s, {u"6,6 %"_s}, u"а"_s},
@@ -216,8 +218,9 @@ TEST_F(FilterSpellings, FindANumberByItsDigitsAndEachSignAsItself) {
                                           .remove(QRegularExpression(u"[%1]"_s.arg(
                                               each.found.isEmpty() ? u"-"_s : each.found))));
             EXPECT_EQ(Coloured(row), each.found);
-            if (each.op == u"=" || each.op == u"Содержит")
+            if (each.op == u"=" || each.op == u"Содержит") {
                 EXPECT_EQ(FoundByText(row), each.found);
+            }
         }
     }
 }
