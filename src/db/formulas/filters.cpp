@@ -89,9 +89,10 @@ FilterField GetFilterField(const QString& table, const QString& name) {
 }
 
 QString GetEditMask(const QString& table, const QString& field) {
-    CDb& db = CDb::Instance();
+    const SettingsList& settings = CDb::Instance().Settings();
     const QString name = table + u'.' + field + u".EditMask"_s;
-    return db.GetDbSetting(name, {.settings = &db.Settings()}).trimmed();
+    const QString own = settings.Value(name).trimmed();
+    return own.isEmpty() ? settings.Value(PairName(name)).trimmed() : own;
 }
 
 FilterOptions GetFilterOptions(bool splitAlternatives) {

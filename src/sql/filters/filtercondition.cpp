@@ -187,13 +187,14 @@ QString FilterCondition(const FilterField& field, const QString& op, const QStri
     const QString name = ColumnName(field);
     if (name.isEmpty())
         return matchesNothing.toString();
-    const QString condition =
-        ReadFilter(field, op, value, options).Sql(Ado::IsDate(field.type) ? ToSqlName(name) : name);
+    const FieldTest test = ReadFilter(field, op, value, options);
+    const QString condition = test.Sql(Ado::IsDate(field.type) ? ToSqlName(name) : name);
     if (!options.isNegated || condition.isEmpty())
         return condition;
-    return (FilterOperator::Find(op)->IsNegative() ? u"IIF(NOT (%1), 0, 1) = 1"_s
-                                                   : u"IIF(%1, 1, 0) = 1"_s)
-        .arg(condition);
+    // A joined record that is missing shows no tick.
+    const bool holdsForNull =
+        field.type == Ado::Boolean ? test.Matches(false) : FilterOperator::Find(op)->IsNegative();
+    return (holdsForNull ? u"IIF(NOT (%1), 0, 1) = 1"_s : u"IIF(%1, 1, 0) = 1"_s).arg(condition);
 }
 
 QString UnfitValueText(const QString& value, const QString& caption) {

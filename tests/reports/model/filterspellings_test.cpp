@@ -43,7 +43,8 @@ struct FilterSpellings : ReportPractice {
               u"Mobile = '+7 (948) 495-10-20', Result = '[6]*' WHERE Notes = 'д'"_s})
             db.Con().Execute(u"UPDATE tblVisits SET "_s + stored);
         db.Con().Execute(
-            u"CREATE VIEW qdfSeen AS SELECT tblVisits.*, tblMain.City, LEFT(tblMain.City, 1) AS "
+            u"CREATE VIEW qdfSeen AS SELECT tblVisits.*, tblMain.City, tblMain.Paid, "
+            u"LEFT(tblMain.City, 1) AS "
             u"LetterCalc FROM tblVisits LEFT JOIN tblMain ON tblVisits.MainID = tblMain.ID"_s);
     }
 
@@ -148,6 +149,9 @@ TEST_F(FilterSpellings, FindTheSameRowsInAGridAReportAndARule) {
         {u"Done"_s, u"="_s, {u"Да"_s, u"да"_s, u"ДА"_s}, u"ав"_s, u"бгд"_s},
         {u"Done"_s, u"="_s, {u"нет"_s}, u"бгд"_s, u"ав"_s},
         {u"Done"_s, u"="_s, {u"может быть"_s}, u"?"_s, {}},
+        // Without a patient there is no tick.
+        {u"Paid"_s, u"="_s, {u"Нет"_s}, u"абвд"_s, u""_s},
+        {u"Paid"_s, u"="_s, {u"Да"_s}, u""_s, u"абвгд"_s},
         {u"Seen"_s, u"="_s, {u""_s}, u"г"_s, u"абвд"_s},
         {u"Seen"_s, u"="_s, {u"4.12.2026 10:15"_s, u"10:15"_s}, u"а"_s, u"бвгд"_s},
         {u"Seen"_s, u"="_s, {u"прошлая неделя"_s}, u"абв"_s, u"гд"_s},
