@@ -1,3 +1,4 @@
+#include "data/catalogue.h"
 #include "recordset_database.h"
 
 using namespace Qt::StringLiterals;
@@ -127,6 +128,19 @@ TEST_F(RecordsetEdit, RefusedValuesAndSavesChangeNothing) {
     Set(u"Paid"_s, Values::Null());
     recordset.Update();
     EXPECT_EQ(Get(u"Paid"_s), false);
+}
+
+TEST_F(RecordsetEdit, ARowIsWrittenForTheTypesThatAnotherUserGaveItsFields) {
+    Open(u"SELECT * FROM Link"_s);
+    Catalogue(other).RetypeColumn(u"Link"_s, u"Note INTEGER"_s);
+    recordset.AddNew();
+    Set(u"Note"_s, u"12а"_s);
+    EXPECT_EQ(Failure([&] { recordset.Update(); }), Kind::Mismatch);
+    Set(u"Note"_s, u"012"_s);
+    recordset.Update();
+    Set(u"Note"_s, u"13б"_s);
+    EXPECT_EQ(Failure([&] { recordset.Update(); }), Kind::Mismatch);
+    EXPECT_EQ(Value(u"SELECT Note FROM Link"_s), 12);
 }
 
 TEST_F(RecordsetEdit, TheGuardIsAskedBeforeThePendingRowIsLeft) {

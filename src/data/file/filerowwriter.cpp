@@ -3,6 +3,8 @@
 #include "data/connection.h"
 #include "data/schema.h"
 #include "data/sqlite/database.h"
+#include "data/sqlite/fieldrule.h"
+#include "util/values/value.h"
 
 #include <algorithm>
 
@@ -24,7 +26,7 @@ qint64 FileRowWriter::Insert(const QString& table, const Values& values) {
         names.empty() ? u"DEFAULT VALUES"_s
                       : u'(' + names.join(u", ") + u") VALUES ("_s + places.join(u", ") + u')';
     m_connection.BeforeWrite(table);
-    Run(u"INSERT INTO [%1] "_s.arg(table) + row, values);
+    Run(u"INSERT INTO [%1] "_s.arg(table) + row, Converted(table, values));
     return sqlite3_last_insert_rowid(m_connection.File().Handle());
 }
 
@@ -37,13 +39,23 @@ void FileRowWriter::Update(const QString& table, const QString& keyField, qint64
     }
     m_connection.BeforeWrite(table, names);
     const QString sql = u"UPDATE [%1] SET %2 WHERE [%3] = ?"_s;
-    if (Run(sql.arg(table, assignments.join(u", "), keyField), values, key) == 0)
+    if (Run(sql.arg(table, assignments.join(u", "), keyField), Converted(table, values), key) == 0)
         throw DbError::RowGone();
 }
 
 void FileRowWriter::Delete(const QString& table, const QString& keyField, qint64 key) {
     m_connection.BeforeWrite(table);
     Run(u"DELETE FROM [%1] WHERE [%2] = ?"_s.arg(table, keyField), {}, key);
+}
+
+FileRowWriter::Values FileRowWriter::Converted(const QString& table, Values values) const {
+    const SchemaTable* stored = m_connection.CurrentSchema().FindTable(table);
+    for (auto& [name, value] : values) {
+        const SchemaColumn* column = stored ? stored->Find(name) : nullptr;
+        if (column && ::Values::HasValue(value))
+            value = ConvertFor({column->name, column->type, column->size}, value);
+    }
+    return values;
 }
 
 int FileRowWriter::Run(const QString& sql, const Values& values, qint64 key) {

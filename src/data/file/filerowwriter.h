@@ -18,6 +18,10 @@ public:
     void Delete(const QString& table, const QString& keyField, qint64 key) override;
 
 private:
+    /// Converts the values for the fields as they are now. Another user may have changed a field's
+    /// type after the rows were read, and SQLite would store a text in a field for numbers.
+    Values Converted(const QString& table, Values values) const;
+
     /// Runs a statement whose first parameters are the values, followed by the key. Returns how
     /// many rows it changed.
     int Run(const QString& sql, const Values& values, qint64 key = 0);
