@@ -380,6 +380,26 @@ TEST_F(ReplicaSet, ANewTypeCostsOnlyTheUnsentValuesThatDontFit) {
     }
 }
 
+TEST_F(ReplicaSet, ANewTypeLeavesUnsentEditsOfRowsThatAreEmptyThere) {
+    master.Execute(u"ALTER TABLE tblMain ADD COLUMN Room TEXT(20) NOT NULL DEFAULT ''"_s);
+    Catalogue(master).RetypeColumn(u"tblMain"_s, u"Room INTEGER"_s);
+    branch.Exchange(master);
+    Member laptop;
+    laptop.CreateFrom(master, PathOf(u"Ноутбук"_s));
+    laptop.Execute(u"UPDATE tblMain SET Room = 14 WHERE ID = 1"_s);
+    Rename(laptop, 2, u"Боря"_s);
+    Catalogue(master).RetypeColumn(u"tblMain"_s, u"Room TEXT(20) NOT NULL DEFAULT ''"_s);
+
+    branch.Exchange(master);
+    laptop.Exchange(branch);
+    master.Exchange(branch);
+    for (Member* member : {&master, &branch, &laptop}) {
+        EXPECT_EQ(member->Select(u"SELECT Name, Room FROM tblMain ORDER BY Name"_s),
+                  "Анна 14; Боря ");
+        EXPECT_EQ(member->Select(conflicts), "");
+    }
+}
+
 TEST_F(ReplicaSet, TextsThatBecomeOneNumberAreNamedWhereOnlyOneMayStand) {
     branch.Execute(u"INSERT INTO tblMain (Name, Card) VALUES ('Вера', '02')"_s);
     Catalogue(master).RetypeColumn(u"tblMain"_s, u"Card INTEGER"_s);
