@@ -34,7 +34,7 @@ void RenameInPlace(TableDeclaration table, const QString& column, const QString&
                    const std::vector<IndexRenaming>& indexes, Database& database);
 
 /// Changes the declaration of a column and converts its values from `oldType`, an ADO type. Only
-/// the indexes of that column are built again. Throws when a value doesn't fit, but for those of the
-/// rows `emptied`, which lose it first.
+/// the indexes of that column are built again. Throws when a value doesn't fit, but for those of
+/// the rows `emptied`, which lose it first.
 void RetypeInPlace(TableDeclaration table, const ColumnDeclaration& column, int oldType,
                    Database& database, const std::vector<qint64>& emptied = {});

@@ -11,6 +11,6 @@
 QString BackUpOnServer(const QString& database, const QString& target, bool askName);
 
 /// Asks for a backup and restores the database that the file is named after, without the day behind
-/// its name. It offers to open that database; the open one is closed for that time and opened again.
-/// `title` is that of the boxes.
+/// its name. It offers to open that database; the open one is closed for that time and opened
+/// again. `title` is that of the boxes.
 void RestoreOnServer(const QString& title);

@@ -13,8 +13,8 @@ struct GridPrint {
     QFont headerFont = {};
     QString footer = {};
     QFont footerFont = {};
-    /// The field whose column is repeated when the columns need several sheets. By default it is the
-    /// one that tells the rows apart.
+    /// The field whose column is repeated when the columns need several sheets. By default it is
+    /// the one that tells the rows apart.
     QString namingField = {};
     /// Prints only the rows that are marked with the record selectors.
     bool markedOnly = false;
