@@ -175,9 +175,12 @@ struct RandomUser : Records, testing::WithParamInterface<unsigned> {
                 continue;
             const bool isClicked = clicked.rows == rows;
             Typed& row = typed[rows];
+            const auto left = row.fields.find(cell.field);
             const bool isUntouched =
-                !isClicked && cell.key.isEmpty() && !row.fields.contains(cell.field) &&
-                expected.contains(cell.row) && expected[cell.row][cell.field] == cell.text;
+                !isClicked && cell.key.isEmpty() &&
+                (left != row.fields.end()
+                     ? row.name == cell.row && left->second == cell.text
+                     : expected.contains(cell.row) && expected[cell.row][cell.field] == cell.text);
             if (isUntouched)
                 continue;
             row.name = cell.row;
@@ -362,7 +365,10 @@ struct RandomUser : Records, testing::WithParamInterface<unsigned> {
         ClickSomehow({*list->viewport(), list->visualRect(line).center()}, clicked.text);
     }
     void ClickBeside() {
-        ClickSomehow(CellOf(grid.MainGrid(), Pick(3), u"Name"_s), u"a patient"_s);
+        // Below a new row begins the next new one, which has the same name here.
+        const int shown = int(grid.MainGrid().DataSource()->RecordCount());
+        ClickSomehow(CellOf(grid.MainGrid(), Pick(std::clamp(shown, 1, 3)), u"Name"_s),
+                     u"a patient"_s);
     }
     void Answer(const QMessageBox& question) {
         const auto button =
