@@ -113,7 +113,8 @@ TEST_F(ShownFilters, AConditionIsTypedAndAppliedOnce) {
 TEST_F(ShownFilters, OneOfSeveralValuesIsSoughtAsAPart) {
     db.StoreSetting(u"tblMain.City.MultipleCheck"_s, u"1"_s);
     table.settings = TableSettings(u"tblMain"_s);
-    Do(u"'гор' Enter Enter 'же' Enter"_s);
+    // A second Enter at once would count as the rest of a double one.
+    Do(u"'гор' Enter Tab 'же' Enter"_s);
     EXPECT_EQ(bar->FullString(), u"|-1|И||Город|Содержит|же|");
 }
 

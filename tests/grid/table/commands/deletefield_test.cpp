@@ -23,8 +23,8 @@ TEST_F(Practice, DeletingAFieldTellsWhatIsLost) {
     } cases[] = {
         {u"tblVisits"_s,
          u"Notes"_s,
-         {u"Удалить поле Notes из физической таблицы tblVisits (\"Визиты\")?\nВсе данные"_s,
-          u"будут уничтожены."_s}},
+         {u"Удалить поле Notes из физической таблицы tblVisits (\"Визиты\")?\n"_s,
+          u"\nВсе данные в этом поле во всех записях будут уничтожены."_s}},
         {u"tblVisits"_s, u"ID"_s, {u"ВНИМАНИЕ! Удаление ключевого поля"_s}},
         {u"tblVisits"_s, u"MainID"_s, {u"ВНИМАНИЕ! Удаление ключевого поля"_s}},
         {u"qdfMain"_s, u"NameCalc"_s, {u"Удалить поле NameCalc из таблицы qdfMain"_s}},
