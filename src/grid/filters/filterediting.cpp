@@ -14,6 +14,7 @@
 #include "ui/forms/columndefaults.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/drawnicon.h"
+#include "util/text/editmask.h"
 
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -201,11 +202,17 @@ void FilterEditing::FitToField() {
         turnOn.SetValue(true);
     FillFilterOperators(m_conditions, Table());
     GridColumn& op = Column(u"Op"_s);
-    // One of several values in a cell doesn't equal the cell.
-    const bool holdsSeveral =
-        m_table.settings.IsFieldOn(Table().FieldOf(Column(u"Field"_s).Text()), u"MultipleCheck"_s);
-    if (op.Items().Find(op.Text()) < 0 || (holdsSeveral && op.Text() == u"="))
-        op.SetText(holdsSeveral ? u"Содержит"_s : u"="_s);
+    const bool isPart = IsFoundByPart(Table().FieldOf(Column(u"Field"_s).Text()));
+    if (op.Items().Find(op.Text()) < 0 || (isPart && op.Text() == u"="))
+        op.SetText(isPart ? u"Содержит"_s : u"="_s);
+}
+
+/// Returns whether people rarely know the whole text: one of several values in a cell, or a
+/// telephone number without its area code.
+bool FilterEditing::IsFoundByPart(const QString& field) const {
+    return m_table.settings.IsFieldOn(field, u"MultipleCheck"_s) ||
+           (IsTextFieldType(FieldType()) &&
+            IsPunctuatedMask(GetFilterField(m_table.identity.name, field).mask));
 }
 
 void FilterEditing::FillEmptyCells() {

@@ -32,7 +32,7 @@ FilterRow QuickSearchRow(const SearchedField& field, const QString& typed) {
     if (IsTextFieldType(field.type)) {
         // Without punctuation in the mask, people type a number from its beginning.
         const bool isNumber =
-            MaskPunctuation(field.mask).size() > 1 &&
+            IsPunctuatedMask(field.mask) &&
             std::ranges::none_of(typed, [](QChar sign) { return sign.isLetter(); });
         if (isNumber && SoughtDigits(typed, field.mask).isEmpty()) {
             row.value = FewDigitsPattern(typed);

@@ -126,6 +126,11 @@ QStringList SoughtDigits(const QString& text, const QString& mask) {
     return sought;
 }
 
+bool IsPunctuatedMask(const QString& mask) {
+    const MaskSigns signs = SignsOf(mask);
+    return IsForm(signs) && std::ranges::any_of(signs, &MaskSign::IsPunctuation);
+}
+
 bool HasPlaceInMask(QChar character, const QString& mask) {
     const MaskSigns signs = SignsOf(mask);
     return !character.isLetterOrNumber() || !IsForm(signs) ||

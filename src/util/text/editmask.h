@@ -21,6 +21,9 @@ QStringList SoughtDigits(const QString& text, const QString& mask);
 /// Returns what may stand between the digits: blanks and the mask's punctuation.
 QString MaskPunctuation(const QString& mask);
 
+/// Returns whether the mask parts its digits, as that of a telephone number does.
+bool IsPunctuatedMask(const QString& mask);
+
 /// Returns false when no text that fits the mask holds the character, however it is typed.
 bool HasPlaceInMask(QChar character, const QString& mask);
 

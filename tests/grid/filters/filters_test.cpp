@@ -110,12 +110,22 @@ TEST_F(ShownFilters, AConditionIsTypedAndAppliedOnce) {
     EXPECT_EQ(Count(), u"всего 1 (включено 1)");
 }
 
-TEST_F(ShownFilters, OneOfSeveralValuesIsSoughtAsAPart) {
-    db.StoreSetting(u"tblMain.City.MultipleCheck"_s, u"1"_s);
-    table.settings = TableSettings(u"tblMain"_s);
-    // A second Enter at once would count as the rest of a double one.
-    Do(u"'гор' Enter Tab 'же' Enter"_s);
-    EXPECT_EQ(bar->FullString(), u"|-1|И||Город|Содержит|же|");
+TEST_F(ShownFilters, WhatPeopleKnowInPartIsSoughtAsAPart) {
+    const std::tuple<QString, QString, QString> cases[] = {
+        {u"MultipleCheck"_s, u"1"_s, u"Содержит"_s},
+        {u"EditMask"_s, u"+7 (###) ###-##-##"_s, u"Содержит"_s},
+        {u"EditMask"_s, u"[A-Z]##*"_s, u"="_s},
+        {u"EditMask"_s, u"################"_s, u"="_s},
+    };
+    for (const auto& [setting, value, op] : cases) {
+        db.StoreSetting(u"tblMain.City."_s + setting, value);
+        table.settings = TableSettings(u"tblMain"_s);
+        bar->SetFullString({});
+        // A second Enter at once would count as the rest of a double one.
+        Do(u"Insert 'гор' Enter Tab '2' Enter"_s);
+        EXPECT_EQ(bar->FullString(), u"|-1|И||Город|%1|2|"_s.arg(op));
+        db.StoreSetting(u"tblMain.City."_s + setting, {});
+    }
 }
 
 TEST_F(ShownFilters, ASecondSearchReplacesTheFirst) {
