@@ -4,6 +4,7 @@
 #include "db/upkeep/folders.h"
 #include "shell.h"
 #include "util/files/paths.h"
+#include "util/product.h"
 #include "util/values/clock.h"
 
 #include <QDir>
@@ -72,6 +73,8 @@ TEST_F(Maintenance, IsLeftOutWhenNotWanted) {
 
 TEST_F(Maintenance, BacksUpADatabaseThatIsLeftForAnother) {
     Set(u"DbVersion"_s, u"1000"_s);
+    // Else the opening mends the tables, and a copy of that is due at once.
+    Set(u"LastSuccessStructureCheck"_s, u"%1|2026-12-26"_s.arg(ProductVersion));
     DueCopy::Clear(db.Con().File());
     const QString other = folder.filePath(u"Другая.mdb"_s);
     ASSERT_TRUE(QFile::copy(path, other));
