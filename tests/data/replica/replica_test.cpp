@@ -381,22 +381,29 @@ TEST_F(ReplicaSet, ANewTypeCostsOnlyTheUnsentValuesThatDontFit) {
 }
 
 TEST_F(ReplicaSet, ANewTypeLeavesUnsentEditsOfRowsThatAreEmptyThere) {
-    master.Execute(u"ALTER TABLE tblMain ADD COLUMN Room TEXT(20) NOT NULL DEFAULT ''"_s);
-    Catalogue(master).RetypeColumn(u"tblMain"_s, u"Room INTEGER"_s);
-    branch.Exchange(master);
-    Member laptop;
-    laptop.CreateFrom(master, PathOf(u"Ноутбук"_s));
-    laptop.Execute(u"UPDATE tblMain SET Room = 14 WHERE ID = 1"_s);
-    Rename(laptop, 2, u"Боря"_s);
-    Catalogue(master).RetypeColumn(u"tblMain"_s, u"Room TEXT(20) NOT NULL DEFAULT ''"_s);
+    const QString text = u"TEXT(20) NOT NULL DEFAULT ''"_s;
+    for (const auto& [before, after] :
+         {std::pair(text, u"INTEGER"_s), {u"INTEGER"_s, text}, {text, u"YESNO"_s}}) {
+        const QString field = u"From"_s + before.first(4) + after.first(4);
+        SCOPED_TRACE(field.toStdString());
+        master.Execute(u"ALTER TABLE tblMain ADD COLUMN %1 %2"_s.arg(field, before));
+        branch.Exchange(master);
+        Member laptop;
+        laptop.CreateFrom(master, PathOf(field));
+        laptop.Execute(u"UPDATE tblMain SET %1 = 1 WHERE ID = 1"_s.arg(field));
+        Rename(laptop, 2, field);
+        Catalogue(master).RetypeColumn(u"tblMain"_s, field + u' ' + after);
 
-    branch.Exchange(master);
-    laptop.Exchange(branch);
-    master.Exchange(branch);
-    for (Member* member : {&master, &branch, &laptop}) {
-        EXPECT_EQ(member->Select(u"SELECT Name, Room FROM tblMain ORDER BY Name"_s),
-                  "Анна 14; Боря ");
-        EXPECT_EQ(member->Select(conflicts), "");
+        branch.Exchange(master);
+        laptop.Exchange(branch);
+        master.Exchange(branch);
+        for (Member* member : {&master, &branch, &laptop}) {
+            EXPECT_EQ(member->Select(u"SELECT Name FROM tblMain WHERE %1 <> 0"_s.arg(field)),
+                      "Анна");
+            EXPECT_EQ(member->Select(u"SELECT Name FROM tblMain WHERE ID = 2"_s),
+                      field.toStdString());
+            EXPECT_EQ(member->Select(conflicts), "");
+        }
     }
 }
 

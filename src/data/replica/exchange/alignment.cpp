@@ -78,8 +78,10 @@ void CarryRetypedFields(Database& file, Layout& own, Database& model, const Layo
                 continue;
             ColumnDeclaration column = retyped->column;
             column.name = field.column.name;
-            // The fields get their final declarations when all rows have arrived.
-            column.notNull = false;
+            // The fields get their final declarations when all rows have arrived. Until then only a
+            // text may refuse Null: its rows become empty texts here, as they did in the master,
+            // and so need no marks.
+            column.notNull = column.notNull && column.IsText();
             const int oldType = field.column.AdoType();
             const RetypedRows rows = FindRetypedRows(table.name, column, oldType, file);
             field.id = retyped->id;

@@ -1,6 +1,7 @@
 #include "data/replica/member/retyping.h"
 
 #include "data/dberror.h"
+#include "data/replica/member/conflicts.h"
 #include "data/sqlite/database.h"
 #include "data/sqlite/fieldrule.h"
 #include "data/sqlite/statement.h"
@@ -14,13 +15,24 @@ namespace {
 
 /// Returns no value when the old one doesn't fit the column.
 std::optional<QVariant> Retype(const QVariant& value, const ColumnDeclaration& column) {
-    const bool isBlank = !Values::HasValue(value) || value == QVariant(QString());
     try {
         return ConvertFor({column.name, column.AdoType(), column.TextSize()},
-                          isBlank ? QVariant() : value);
+                          IsBlank(value) ? QVariant() : value);
     } catch (const DbError&) {
         return {};
     }
+}
+
+bool IsNo(const QVariant& value) {
+    return value.typeId() == QMetaType::Bool && !value.toBool();
+}
+
+/// Empty becomes No, mostly in many rows, and marks on them all would cost the unsent edits of
+/// other files. So that No counts as a change only once the field stops being a yes/no field.
+bool ReadsDifferently(const QVariant& before, const QVariant& after) {
+    if (IsNo(before) != IsNo(after))
+        return !IsBlank(before);
+    return Values::ToText(before) != Values::ToText(after);
 }
 
 }  // namespace
@@ -36,7 +48,7 @@ RetypedRows FindRetypedRows(const QString& table, const ColumnDeclaration& colum
         const std::optional<QVariant> retyped = Retype(value, column);
         if (!retyped)
             found.misfits.push_back(rows.Int64(0));
-        else if (Values::ToText(*retyped) != Values::ToText(value))
+        else if (ReadsDifferently(value, *retyped))
             found.changed.push_back(rows.Int64(0));
     }
     return found;
