@@ -29,6 +29,10 @@ constexpr int mostBetween = 3;
 
 constexpr int tripsAtOnce = 16;
 
+/// SQLite leaves the page with this byte unused, since the locks are there. A Windows server
+/// refuses to read what somebody has locked.
+constexpr qint64 firstLock = 0x40000000;
+
 // These bound the memory, to about 16 MB of pages and as much of what is known of them.
 constexpr int mostFetched = 4096;
 constexpr int mostKnown = 500'000;
@@ -141,10 +145,13 @@ std::vector<qint64> ReadAhead::Wanted(qint64 page) {
 bool ReadAhead::Fetch(std::vector<qint64> pages, qint64 size) {
     if (m_fetched.size() > mostFetched)
         m_fetched.clear();
+    const qint64 locked = firstLock / size + 1;
+    std::erase(pages, locked);
     std::ranges::sort(pages);
     std::vector<Piece> pieces;
     for (const qint64 page : pages) {
-        if (pieces.empty() || page > pieces.back().end + mostBetween)
+        const bool isBehindLocks = !pieces.empty() && pieces.back().end <= locked && page > locked;
+        if (pieces.empty() || page > pieces.back().end + mostBetween || isBehindLocks)
             pieces.push_back({.first = page});
         pieces.back().end = page + 1;
     }

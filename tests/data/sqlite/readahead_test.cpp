@@ -116,3 +116,18 @@ TEST(ReadAhead, NothingOldIsReadAfterAChange) {
     EXPECT_EQ(page, QByteArray(pageSize, 'x'));
     EXPECT_EQ(ahead.Read(page.data(), pageSize, pages * pageSize), 0);
 }
+
+// The server refuses to read them, and SQLite never asks for their page.
+TEST(ReadAhead, TheLocksInTheMiddleOfALargeFileAreNeverRead) {
+    constexpr qint64 locks = 0x40000000;
+    ReadAhead ahead([](char* target, qint64 count, qint64 offset) -> qint64 {
+        std::fill_n(target, count, leaf);
+        return offset <= locks && offset + count > locks ? -1 : count;
+    });
+    QByteArray page(pageSize, '\0');
+    for (qint64 place = -20; place < 20; ++place) {
+        if (place == 0)
+            continue;
+        EXPECT_EQ(ahead.Read(page.data(), pageSize, locks + place * pageSize), pageSize);
+    }
+}
