@@ -144,15 +144,15 @@ void FilterEditing::BeforeColEdit(GridColumn& column, QChar key, bool&) {
     else if (field == u"Op")
         FillFilterOperators(m_conditions, Table());
     m_valuesRead = false;
-    if (field == u"Value")
-        CompleteDatePhrases(column, key, FieldType());
+    if (field != u"Value")
+        return;
+    m_sought = GetFilterField(m_table.identity.name, Table().FieldOf(Column(u"Field"_s).Text()));
+    CompleteDatePhrases(column, key, m_sought.type);
 }
 
 void FilterEditing::Change(GridColumn& column) {
-    if (column.DataField() != u"Value")
-        return;
-    const ReadBatch batch(CDb::Instance().Con());
-    CompleteDatePhrases(column, column.Text().left(1), FieldType());
+    if (column.DataField() == u"Value")
+        CompleteDatePhrases(column, column.Text().left(1), m_sought.type);
 }
 
 /// Values are read only when their list is opened or completes what is typed, which takes long in a
@@ -166,14 +166,11 @@ void FilterEditing::ListWanted(GridColumn& column, const QString&, bool beginnin
 void FilterEditing::BeforeColUpdate(GridColumn& column, const QVariant&, bool& cancel) {
     if (column.DataField() != u"Value")
         return;
-    const ReadBatch batch(CDb::Instance().Con());
-    const QString caption = Column(u"Field"_s).Text();
-    const FilterField field = GetFilterField(m_table.identity.name, Table().FieldOf(caption));
-    cancel = !ReadFilter(field, Column(u"Op"_s).Text(), column.Text(), GetFilterOptions(true))
+    cancel = !ReadFilter(m_sought, Column(u"Op"_s).Text(), column.Text(), GetFilterOptions(true))
                   .IsReadable();
     for (QLineEdit* box : m_conditions.findChildren<QLineEdit*>()) {
         if (cancel && box->isVisible())
-            ProblemTip::Show(*box, UnfitValueText(column.Text(), caption));
+            ProblemTip::Show(*box, UnfitValueText(column.Text(), Column(u"Field"_s).Text()));
     }
 }
 

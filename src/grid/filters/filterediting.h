@@ -1,6 +1,7 @@
 #pragma once
 
 #include "data/recordset.h"
+#include "db/formulas/filters.h"
 #include "grid/filters/filterlists.h"
 #include "ui/grid/gridevents.h"
 
@@ -70,6 +71,9 @@ private:
     const GridControl& m_rows;
     /// A clone of the filters' recordset, so that painting a row doesn't move the current one.
     std::unique_ptr<Recordset> m_drawn;
+    /// The field whose value is typed, read when the cell is opened: on Enter, others may hold the
+    /// file, and the search must begin nevertheless.
+    FilterField m_sought;
     bool m_tells = false;
     bool m_entered = false;     ///< The last key was Enter.
     bool m_valuesRead = false;  ///< The list of values has been read since the cell was opened.

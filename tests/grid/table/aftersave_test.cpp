@@ -47,7 +47,8 @@ struct AfterSave : Records {
             const QByteArray sql(static_cast<const char*>(text));
             auto& ran = *static_cast<QStringList*>(list);
             // Whether the saved record still matches is asked by its key.
-            if (sql.startsWith("SELECT t0.[ID] FROM [tblMain]") && !sql.contains("CASE"))
+            if (sql.startsWith("SELECT t0.[ID] FROM [tblMain]") &&
+                !sql.contains("WHERE ((t0.[ID] IN"))
                 ran += u"keys"_s;
             else if (sql.startsWith("SELECT COUNT(*) FROM [tblMain]"))
                 ran += u"count"_s;
