@@ -263,17 +263,34 @@ void MyBox::Leave() {
         d->editor->Left();
 }
 
+/// Another text of a list replaces the present one as a whole: a town typed behind another would be
+/// a new one. So the first click selects it, as does a double click. The next click sets the caret.
+void MyBox::SelectByClick(QLineEdit& line, QEvent::Type type) {
+    const bool isWhole = line.hasSelectedText() && line.selectedText() == line.text();
+    const bool isReplaced = HoldsDefault() || d->HasList();
+    if (type == QEvent::MouseButtonPress && std::exchange(d->isFirstClick, false))
+        d->selectsOnRelease |= isWhole && isReplaced;
+    else if (type == QEvent::MouseButtonDblClick)
+        d->selectsWord = isReplaced;
+    // The press puts the caret into the text, and a double click selects a word.
+    else if (type == QEvent::MouseButtonRelease) {
+        const bool selects = std::exchange(d->selectsOnRelease, false) && !line.hasSelectedText();
+        if (std::exchange(d->selectsWord, false) || selects)
+            line.selectAll();
+    }
+}
+
 bool MyBox::eventFilter(QObject* watched, QEvent* event) {
-    // The press puts the caret into the text, so a default is selected after it.
     auto* line = qobject_cast<QLineEdit*>(watched);
-    if (line && event->type() == QEvent::MouseButtonRelease &&
-        std::exchange(d->selectsOnRelease, false) && !line->hasSelectedText())
-        line->selectAll();
+    if (line)
+        SelectByClick(*line, event->type());
     if (line && line != MainControl())
         return false;
     if (event->type() != QEvent::FocusIn && event->type() != QEvent::FocusOut)
         return false;
     const auto& focus = *static_cast<QFocusEvent*>(event);
+    // Also after a choice from the pick list.
+    d->isFirstClick |= focus.gotFocus();
     if (focus.reason() == Qt::PopupFocusReason || focus.reason() == Qt::ActiveWindowFocusReason)
         return false;
     const bool isEditor = watched == MainControl();

@@ -3,6 +3,7 @@
 #include "grid/boxes/boxlayout.h"
 #include "util/values/typedtext.h"
 
+#include <QEvent>
 #include <QVariant>
 #include <QWidget>
 
@@ -10,6 +11,7 @@
 
 class BoxForm;
 class GridControl;
+class QLineEdit;
 struct ColumnJoin;
 class TableSettings;
 
@@ -98,6 +100,7 @@ private:
     void Enter();
     void Leave();
     bool HoldsDefault() const;
+    void SelectByClick(QLineEdit& line, QEvent::Type type);
     Values::TypedValue Read() const;
     void ShowAsStored();
     /// Returns why the value can't be saved, or an empty text.

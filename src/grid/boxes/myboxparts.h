@@ -22,8 +22,9 @@ struct MyBox::Private {
     QVariant loaded;
     /// The default that the box has put in by itself.
     QVariant proposed;
-    /// The mouse button that brought the focus into a default is still down.
-    bool selectsOnRelease = false;
+    bool isFirstClick = true;       ///< None since the focus came or a text was chosen.
+    bool selectsOnRelease = false;  ///< The pressed button has only removed the selection.
+    bool selectsWord = false;       ///< A double click has selected a word of a text to replace.
     /// The values that were last checked and warned of, so that no message is repeated.
     QVariant lastChecked;
     QVariant lastWarned;

@@ -197,14 +197,22 @@ TEST_F(Card, ATypedTownIsTheOneInTheListOfTowns) {
 
 // Else "ОсташковСТАРИЦА" is stored, and joins the list of towns.
 TEST_F(Card, ATownTypedAfterAClickReplacesTheOldOne) {
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"a click from another box", [&] { user.Click(Editor("City")); }},
+        {"Tab and a click", [&] { user.Press(Qt::Key_Tab), user.Click(Editor("City")); }},
+        {"a double click", [&] { user.DoubleClick(Editor("City")); }},
+        {"a third click", [&] { user.DoubleClick(Editor("City")), user.Click(Editor("City")); }}};
     for (const QString& list : {u"1"_s, u"0"_s}) {
         Set(u"tblCards.City.DropDownList"_s, list);
         OpenCard();
-        Box("City").Load(u"Рига"_s);
-        Editor("Name").setFocus();
-        user.Click(Editor("City"));
-        user.Type(u"Старица\t"_s);
-        EXPECT_EQ(Box("City").Value(), u"Старица"_s);
+        for (const auto& [name, way] : ways) {
+            SCOPED_TRACE(name);
+            Box("City").Load(u"Великие Луки"_s);
+            Editor("Name").setFocus();
+            way();
+            user.Type(u"Старица\t"_s);
+            EXPECT_EQ(Box("City").Value(), u"Старица"_s);
+        }
     }
 }
 

@@ -239,10 +239,12 @@ struct RandomUser : Records, testing::WithParamInterface<unsigned> {
                     EXPECT_EQ(Namesakes(expected[name][u"DoctorNameCalc"_s]), 1) << Steps();
                     wanted = text;
                 }
-                // The beginning of a single name stands for the whole.
-                const bool isName = field == u"DoctorNameCalc" && !wanted.isEmpty();
+                // The beginning of a single text in a list stands for the whole.
+                const bool mayBegin =
+                    (field == u"DoctorNameCalc" || field == u"City" || field == u"Notes") &&
+                    !wanted.isEmpty();
                 EXPECT_TRUE(IsSameText(text.trimmed(), wanted.trimmed()) ||
-                            (isName && BeginsAsTyped(text, wanted.trimmed())))
+                            (mayBegin && BeginsAsTyped(text, wanted.trimmed())))
                     << name.toStdString() << ' ' << field.toStdString() << " is '"
                     << text.toStdString() << "', but '" << wanted.toStdString()
                     << "' was left after" << Steps();

@@ -174,7 +174,8 @@ bool CellBox::eventFilter(QObject*, QEvent* event) {
         m_selectsOnRelease = std::exchange(m_isFirstClick, false) && !m_line->isModified() &&
                              m_line->selectedText() == m_line->text();
     else if (event->type() == QEvent::MouseButtonRelease &&
-             std::exchange(m_selectsOnRelease, false) && !m_line->hasSelectedText())
+             std::exchange(m_selectsOnRelease, false) &&
+             (std::exchange(m_selectsWord, false) || !m_line->hasSelectedText()))
         m_line->selectAll();
     return false;
 }

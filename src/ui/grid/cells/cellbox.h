@@ -27,6 +27,8 @@ public:
     /// Handles the click that opened the box. The point is in pixels of the parent. A single line
     /// stays selected, and the next click sets its caret.
     void Clicked(QPoint point);
+    /// Selects the whole text when the mouse button is released, not only the word under the mouse.
+    void DoubleClicked() { m_selectsOnRelease = m_selectsWord = true; }
     /// Replaces the selection by the text, as if the user typed it.
     void Type(const QString& text);
     /// Returns the height that a box with several lines needs to show them all.
@@ -56,4 +58,5 @@ private:
     bool m_setting = false;
     bool m_isFirstClick = true;       ///< The user has not clicked at the box yet.
     bool m_selectsOnRelease = false;  ///< The pressed button has only removed the selection.
+    bool m_selectsWord = false;       ///< It has selected a word.
 };

@@ -387,11 +387,10 @@ bool CellEditor::eventFilter(QObject*, QEvent* event) {
         case QEvent::MouseButtonDblClick:
             // The first click has opened the cell already.
             m_parts.Tell([&](GridEvents& events) { events.DblClick(m_parts.grid); });
-            if (!m_box || !CellList::Exists(*m_column))
-                return !m_box;
             // Another text of the list replaces the whole, not the word under the mouse.
-            m_box->Select(0, int(Text().size()));
-            return true;
+            if (m_box && CellList::Exists(*m_column))
+                m_box->DoubleClicked();
+            return !m_box;
         case QEvent::ShortcutOverride:
             // Esc closes the cell, not the window.
             if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape)
