@@ -449,10 +449,14 @@ int TypeOf(const GridColumn& column) {
     return GetFieldTypeInRecordset(column.Grid().DataSource().get(), column.DataField());
 }
 
-/// Letters typed over the first column, which numbers the records, search the first text.
+bool HasLetter(const QString& text) {
+    return std::ranges::any_of(text, [](QChar character) { return character.isLetter(); });
+}
+
+/// Letters typed over a column of numbers, such as the one where a doctor's room was just entered,
+/// search the first text.
 const GridColumn& SearchedColumn(const GridColumn& current, const QString& typed) {
-    if (current.ColIndex() == 0 && IsNumericFieldType(TypeOf(current)) && !typed.isEmpty() &&
-        !Values::ReadNumber(typed)) {
+    if (IsNumericFieldType(TypeOf(current)) && HasLetter(typed)) {
         for (const GridColumn* column : current.Grid().ColumnsInOrder()) {
             if (column->Visible() && IsTextFieldType(TypeOf(*column)))
                 return *column;
