@@ -1,5 +1,6 @@
 #include "ui/controls/listbox.h"
 
+#include <QMouseEvent>
 #include <QScopedValueRollback>
 #include <QStyledItemDelegate>
 
@@ -7,13 +8,26 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Adds space between the rows, so that their ticks don't touch.
+/// Adds space between the rows, so that their ticks don't touch. A double click on a text ticks it,
+/// as one on the tick does: somebody who chose an allergy so would go on without it.
 class RowDelegate : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
 
     QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
         return QStyledItemDelegate::sizeHint(option, index) + QSize(0, 4);
+    }
+
+    bool editorEvent(QEvent* event, QAbstractItemModel* model, const QStyleOptionViewItem& option,
+                     const QModelIndex& index) override {
+        if (QStyledItemDelegate::editorEvent(event, model, option, index))
+            return true;
+        const bool ticks = event->type() == QEvent::MouseButtonDblClick &&
+                           static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton &&
+                           index.flags().testFlag(Qt::ItemIsUserCheckable);
+        const bool isTicked = index.data(Qt::CheckStateRole) == Qt::Checked;
+        return ticks &&
+               model->setData(index, isTicked ? Qt::Unchecked : Qt::Checked, Qt::CheckStateRole);
     }
 };
 

@@ -4,6 +4,7 @@
 #include "ui/controls/combobox.h"
 #include "ui/controls/listbox.h"
 #include "ui/controls/listbuttons.h"
+#include "ui/user.h"
 #include "util/values/adotype.h"
 
 #include <QPushButton>
@@ -84,6 +85,20 @@ TEST(Lists, TickWhatATextNames) {
     EXPECT_EQ(GetListSelectionText(list, {}), u"011"_s);
     UnselectAllListItems(list);
     EXPECT_EQ(GetListSelectionText(list, {}), u"000"_s);
+}
+
+// Else a patient's allergy looks chosen and is not noted.
+TEST(Lists, ADoubleClickTicksWhereverItHits) {
+    ListBox list;
+    FillListFromArray(list, {u"йод"_s, u"пыльца"_s, u"новокаин"_s});
+    list.resize(200, 100);
+    list.show();
+    const QRect line = list.visualItemRect(list.item(1));
+    for (const int x : {line.left() + 8, line.center().x()}) {
+        user.DoubleClick({*list.viewport(), {x, line.center().y()}});
+        EXPECT_EQ(GetListSelectionText(list, {}), u"010"_s) << x;
+        list.SetTicked(1, false);
+    }
 }
 
 TEST(Lists, ButtonsActOnTheFocusedEntryOnly) {

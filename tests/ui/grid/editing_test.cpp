@@ -230,3 +230,8 @@ TEST_F(Editing, ACommitBegunByAHandlerRunsOrIsRefused) {
               "AfterColEdit Name");
     EXPECT_EQ(Rows(), "Я 30; Борис 40; Вера 50");
 }
+
+TEST_F(Editing, ADoubleClickSetsATickOnce) {
+    user.DoubleClick(CellOf(grid, 0, u"Paid"_s));
+    EXPECT_EQ(grid.FindColumn(u"Paid"_s)->Value(), -1);
+}

@@ -15,6 +15,9 @@ public:
     void SetEditable(bool editable) override;
     void SetBoxLayout(const BoxLayout& layout) override;
 
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 private:
     QCheckBox* const chkCheckBox;
 };

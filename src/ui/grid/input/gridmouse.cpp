@@ -68,6 +68,9 @@ void GridMouse::Click(QPoint point) {
 void GridMouse::DoubleClick(QMouseEvent& event) {
     Press(event);
     const Cell cell = CellAt(event.position().toPoint());
+    // The first click has set the tick, and the second one must not clear it again.
+    if (cell.column && cell.column->Items().GetPresentation() == ValueItems::CheckBox)
+        m_cell = {};
     if (cell.column && cell.line == m_parts.cursor.Line())
         m_parts.Tell([&](GridEvents& events) { events.DblClick(m_parts.grid); });
 }
