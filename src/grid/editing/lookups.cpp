@@ -172,6 +172,9 @@ bool Lookups::Unlink(GridColumn& joined) {
     const QVariant former = key.Value();
     if (!SetKey(key, Values::Null()))
         return false;
+    // The price of a stored visit may be paid already.
+    if (joined.Grid().DataSource()->EditMode() != Recordset::NewRow)
+        return true;
     if (const auto record = RecordOf(source, joined.Join().key, former)) {
         // Its columns tell which fields belong together.
         m_list->Read(source, {}, true);
@@ -185,8 +188,9 @@ void Lookups::Choose(GridColumn& cell) {
     GridColumn* key = cell.IsJoined() ? KeyColumnOf(cell) : nullptr;
     const QString theirKey = key ? cell.Join().key : source.field;
     const QString ourKey = key ? key->DataField() : cell.DataField();
-    // The cell itself shows the chosen text already.
-    const QVariant former = cell.Grid().DataSource()->Fields(ourKey).Value();
+    // The cell itself shows the chosen text already. It may have been emptied before the choice.
+    const Field& link = cell.Grid().DataSource()->Fields(ourKey);
+    const QVariant former = Values::HasValue(link.Value()) ? link.Value() : link.OriginalValue();
     if (key && !SetKey(*key, m_list->Value(theirKey)))
         return;
     m_chosen = &cell;

@@ -361,6 +361,15 @@ TEST_F(ShownVisits, WhatAChoiceBroughtAlongFollowsTheNextOne) {
     EXPECT_TRUE(Type(u"DoctorNameCalc"_s, u"Лаптева"_s));
     EXPECT_EQ(brought(), u"|") << "an old visit is corrected, not filled in";
     rows.DiscardRow();
+
+    db.Con().Execute(u"UPDATE tblVisits SET Price = 500 WHERE ID = 1"_s);
+    grid.Refresh();
+    grid.MoveFirst();
+    EXPECT_TRUE(Type(u"DoctorNameCalc"_s, {}));
+    EXPECT_EQ(brought(), u"|500") << "it may be paid already";
+    EXPECT_TRUE(Type(u"DoctorNameCalc"_s, u"Лаптева"_s));
+    EXPECT_EQ(brought(), u"|700");
+    rows.DiscardRow();
 }
 
 TEST_F(ShownVisits, ANewRowOfBlankLinesIsNotSaved) {
