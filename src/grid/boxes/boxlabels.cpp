@@ -4,6 +4,8 @@
 
 #include <QMouseEvent>
 
+#include <utility>
+
 using namespace Qt::StringLiterals;
 
 BoxCaption::BoxCaption(const QString& caption, const QString& tip)
@@ -32,7 +34,13 @@ void BoxCaption::resizeEvent(QResizeEvent*) {
     FitText();
 }
 
+void BoxCaption::mouseDoubleClickEvent(QMouseEvent*) {
+    m_isSecondClick = true;
+}
+
 void BoxCaption::mouseReleaseEvent(QMouseEvent* event) {
+    if (std::exchange(m_isSecondClick, false))
+        return;
     if (event->button() == Qt::LeftButton && rect().contains(event->pos()))
         Q_EMIT Clicked();
 }

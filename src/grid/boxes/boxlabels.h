@@ -13,10 +13,12 @@ public:
     void SetWraps(bool wraps);
 
 Q_SIGNALS:
+    /// Emitted once for a double click, which would otherwise set a tick and clear it again.
     void Clicked();
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
@@ -24,6 +26,7 @@ private:
 
     QString m_caption;
     QString m_tip;
+    bool m_isSecondClick = false;
 };
 
 /// Hides a confidential value behind stars while its control does not have the focus.

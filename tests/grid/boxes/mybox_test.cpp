@@ -98,6 +98,15 @@ TEST_F(Card, TakesNoInputWhenTheRecordMayNotBeWritten) {
     EXPECT_EQ(Changed(), QStringList{u"Paid"_s});
 }
 
+TEST_F(Card, ADoubleClickSetsATickOnce) {
+    OpenCard();
+    for (QWidget* hit : {&Editor("Paid"), Box("Paid").findChild<QWidget*>(u"lblCaption"_s)}) {
+        Box("Paid").Load(false);
+        user.DoubleClick(*hit);
+        EXPECT_EQ(Box("Paid").Value(), true) << hit->objectName().toStdString();
+    }
+}
+
 TEST_F(Card, RefusesWhatDoesNotFitAndKeepsIt) {
     Set(u"tblCards.Notes.EditMask"_s, u"[А-Я]*"_s);
     Set(u"tblCards.City.DropDownList"_s, u"1"_s);
