@@ -1,6 +1,8 @@
 #include "ui/controls/combobox.h"
 
 #include <QAbstractItemModel>
+#include <QCoreApplication>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QListView>
 #include <QWheelEvent>
@@ -18,6 +20,7 @@ ComboBox::ComboBox(Style style, QWidget* parent) : QComboBox(parent) {
     setFocusPolicy(Qt::StrongFocus);
     if (auto* list = qobject_cast<QListView*>(view()))
         list->setUniformItemSizes(true);
+    view()->installEventFilter(this);
 
     const auto hold = [this] { HoldValue(); };
     const auto restore = [this] { RestoreValue(); };
@@ -65,6 +68,18 @@ void ComboBox::focusInEvent(QFocusEvent* event) {
 void ComboBox::wheelEvent(QWheelEvent* event) {
     // Whoever scrolls the window must not change the value of the box under the mouse.
     event->ignore();
+}
+
+/// In the open list, Tab takes the marked entry and goes on, as it does in a cell. Qt would ignore
+/// it, and what is typed for the next box would mark other entries.
+bool ComboBox::eventFilter(QObject* watched, QEvent* event) {
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
+    if (watched != view() || (key != Qt::Key_Tab && key != Qt::Key_Backtab))
+        return QComboBox::eventFilter(watched, event);
+    QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+    QCoreApplication::sendEvent(view(), &enter);
+    focusNextPrevChild(key == Qt::Key_Tab);
+    return true;
 }
 
 // Qt selects another entry by itself when the first one is added and when the selected one is

@@ -5,6 +5,7 @@
 #include "ui/controls/memobox.h"
 #include "ui/controls/tabstrip.h"
 #include "ui/controls/treebox.h"
+#include "ui/user.h"
 #include "ui/windows/keys.h"
 #include "ui/windows/wait.h"
 #include "util/values/clock.h"
@@ -16,6 +17,7 @@
 #include <QCheckBox>
 #include <QCoreApplication>
 #include <QLineEdit>
+#include <QVBoxLayout>
 #include <QWheelEvent>
 
 #include <gtest/gtest.h>
@@ -177,6 +179,24 @@ TEST(ControlEvents, TabsClickWhenAnotherOneBecomesCurrent) {
     strip.Remove(*strip.Find(u"tblVisits"_s));
     EXPECT_EQ(strip.currentIndex(), 0);
     EXPECT_EQ(strip.Selected(), &bills);
+}
+
+// Else what is typed for the next box marks another entry.
+TEST(ControlEvents, TabTakesTheMarkedEntryOfAnOpenListAndGoesOn) {
+    QWidget window;
+    QVBoxLayout layout(&window);
+    ComboBox combo;
+    QLineEdit next;
+    layout.addWidget(&combo);
+    layout.addWidget(&next);
+    combo.SetEntries(towns);
+    window.show();
+    window.activateWindow();
+    combo.setFocus();
+    combo.showPopup();
+    user.Keys(u"Down Tab 'Мира'"_s);
+    EXPECT_EQ(combo.Text(), u"Тверь");
+    EXPECT_EQ(next.text(), u"Мира");
 }
 
 TEST(ControlEvents, TheWheelChangesNoValue) {
