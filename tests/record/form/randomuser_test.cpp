@@ -340,6 +340,11 @@ struct RandomUser : Records, testing::WithParamInterface<unsigned> {
         const QString word = found == words.end() ? u"7"_s : PickOf(found->second);
         steps += u'\'' + word + u'\'';
         user.Type(word);
+        // He takes back the last letters, or the ending that was proposed.
+        for (int i = Pick(4) == 0 ? 1 + Pick(3) : 0; i > 0; --i) {
+            steps += u"Backspace"_s;
+            user.Press(Qt::Key_Backspace);
+        }
     }
     void WorkInList(QWidget& popup) {
         if (Pick(3) > 0)
