@@ -120,7 +120,8 @@ QString MakeOrKeepDocument(const SourceRecord& record, const TemplateChoices& ch
                            const std::optional<OutputFile>& file) {
     if (file)
         return MakeDocumentByTemplate(record, choices, *file);
-    if (choices.openAfter && MayBeReplaced(choices.output))
+    // A document that is open already would come to the front and pass for the new one.
+    if (choices.openAfter && MayBeReplaced(choices.output) && !IsOpenElsewhere(choices.output))
         std::ignore =
             RunDocumentJob(u"MakeOrKeepDocument"_s, [&] { OpenDocument(choices.output); });
     return {};

@@ -63,18 +63,6 @@ bool IsTaken(const QString& path) {
     return file.exists() || file.isSymLink();
 }
 
-/// Returns whether a word processor has left its lock beside the file. The lock also stays behind
-/// when the word processor crashes.
-bool IsOpenElsewhere(const QString& path) {
-    const QFileInfo file(QFileInfo(path).canonicalFilePath());
-    const QString name = file.fileName();
-    // Word leaves out up to two letters of a name with more than six. Excel takes the whole name.
-    const qsizetype leftOut = std::clamp<qsizetype>(file.completeBaseName().size() - 6, 0, 2);
-    const QString locks[] = {u".~lock."_s + name + u'#', u"~$"_s + name,
-                             u"~$"_s + name.sliced(leftOut)};
-    return std::ranges::any_of(locks, [&](const QString& lock) { return file.dir().exists(lock); });
-}
-
 /// Returns the first path, and how many others there are.
 QString Listed(const QStringList& paths) {
     const QString first = u"\"%1\""_s.arg(paths[0]);
@@ -166,6 +154,16 @@ QString FreePath(const QString& path, const QStringList& taken) {
     for (int number = 2; IsTaken(free) || taken.contains(free, Qt::CaseInsensitive); ++number)
         free = path.chopped(ending.size()) + u" (%1)"_s.arg(number) + ending;
     return free;
+}
+
+bool IsOpenElsewhere(const QString& path) {
+    const QFileInfo file(QFileInfo(path).canonicalFilePath());
+    const QString name = file.fileName();
+    // Word leaves out up to two letters of a name with more than six. Excel takes the whole name.
+    const qsizetype leftOut = std::clamp<qsizetype>(file.completeBaseName().size() - 6, 0, 2);
+    const QString locks[] = {u".~lock."_s + name + u'#', u"~$"_s + name,
+                             u"~$"_s + name.sliced(leftOut)};
+    return std::ranges::any_of(locks, [&](const QString& lock) { return file.dir().exists(lock); });
 }
 
 bool MayBeReplaced(const QString& path) {

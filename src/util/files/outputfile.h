@@ -41,6 +41,10 @@ private:
 /// "Счёт (2).docx", "Счёт (3).docx" and so on. Names in `taken` are not free.
 QString FreePath(const QString& path, const QStringList& taken = {});
 
+/// Returns whether a word processor has left its lock beside the file. The lock also stays behind
+/// when the word processor crashes.
+bool IsOpenElsewhere(const QString& path);
+
 /// Returns false for a database, a folder and a protected file.
 bool MayBeReplaced(const QString& path);
 

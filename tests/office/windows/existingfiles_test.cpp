@@ -187,6 +187,11 @@ TEST_F(ExistingFiles, AreOpenedByTheButtonThatWouldHaveReplacedThem) {
     DocumentByTemplate(u"Письмо.docx"_s, &grid);
     EXPECT_EQ(shell.opened, QStringList({file, file}));
     EXPECT_EQ(StateOf(file), "Диагноз дописан врачом");
+
+    // The word processor shows it already. In front of the others it would pass for the new one.
+    Write(GetDocumentsFolder() + u".~lock.Вера.docx#"_s, {});
+    DocumentByTemplate(u"Письмо.docx"_s, &grid);
+    EXPECT_EQ(shell.opened.size(), 2);
 }
 
 TEST_F(ExistingFiles, OfAPacketAreAskedAboutOnce) {
