@@ -24,7 +24,7 @@ QString Bracketed(const QString& caption) {
 }
 
 QString LinkWarning(const QString& table, const QString& field) {
-    if (!field.endsWith(u"ID", Qt::CaseInsensitive))
+    if (!field.endsWith(u"ID"))
         return {};
     const bool isKey = field.size() == 2 || GetTableFieldNames(table).value(1) == field;
     return isKey ? u"ВНИМАНИЕ! Удаление ключевого поля может привести к потере связи у записей в "

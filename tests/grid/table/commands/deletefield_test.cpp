@@ -40,6 +40,7 @@ TEST_F(Practice, DeletingAFieldTellsWhatIsLost) {
         for (const QString& part : parts)
             EXPECT_TRUE(question.contains(part)) << question.toStdString();
     }
+    EXPECT_FALSE(BuildFieldDeleteQuestion(u"tblMain"_s, u"Paid"_s).contains(u"ВНИМАНИЕ"));
     db.Con().Execute(u"ALTER TABLE tblVisits ADD COLUMN DoctorID INTEGER"_s);
     EXPECT_TRUE(
         BuildFieldDeleteQuestion(u"tblVisits"_s, u"DoctorID"_s).contains(u"внешнего ключа"));
