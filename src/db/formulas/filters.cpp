@@ -12,6 +12,7 @@
 #include "sql/text/builders.h"
 #include "sql/text/sqlname.h"
 #include "util/messages.h"
+#include "util/text/editmask.h"
 #include "util/text/numbers.h"
 #include "util/text/quote.h"
 #include "util/text/words.h"
@@ -68,13 +69,21 @@ void AskAboutContradictions(Recordset& rows, std::vector<FilterRow>& filters,
     }
 }
 
-/// A joined column shows texts that were typed with the mask of another table's field.
-QString MaskOf(const QString& table, const QString& field) {
-    const QString own = GetEditMask(table, field);
-    if (!own.isEmpty())
+/// Reads the setting of a field from memory.
+QString SettingOfField(const QString& table, const QString& field, const QString& key) {
+    const SettingsList& settings = CDb::Instance().Settings();
+    const QString name = table + u'.' + field + u'.' + key;
+    const QString own = settings.Value(name).trimmed();
+    return own.isEmpty() ? settings.Value(PairName(name)).trimmed() : own;
+}
+
+/// A joined column shows texts that were typed into another table's field.
+QString SettingOfShownField(const QString& table, const QString& field, const QString& key) {
+    const QString own = SettingOfField(table, field, key);
+    if (!own.isEmpty() || table.isEmpty())
         return own;
     const StoredField stored = GetStoredField(table, field);
-    return GetEditMask(stored.table, stored.field);
+    return SettingOfField(stored.table, stored.field, key);
 }
 
 }  // namespace
@@ -84,15 +93,19 @@ FilterField GetFilterField(const QString& table, const QString& name) {
             .type = GetFieldType(table, name).type,
             .format = TranslateFormatName(
                 CDb::Instance().GetDbSetting(table + u'.' + name + u".Format"_s)),
-            .mask = MaskOf(table, name),
+            .mask = SettingOfShownField(table, name, u"EditMask"_s),
             .columns = GetTableFieldNames(table)};
 }
 
 QString GetEditMask(const QString& table, const QString& field) {
-    const SettingsList& settings = CDb::Instance().Settings();
-    const QString name = table + u'.' + field + u".EditMask"_s;
-    const QString own = settings.Value(name).trimmed();
-    return own.isEmpty() ? settings.Value(PairName(name)).trimmed() : own;
+    return SettingOfField(table, field, u"EditMask"_s);
+}
+
+QString UsualOperator(const QString& table, const QString& field, int type) {
+    const bool isKnownInPart =
+        Ado::IsText(type) && (SettingOfShownField(table, field, u"MultipleCheck"_s) == u"1" ||
+                              IsPunctuatedMask(SettingOfShownField(table, field, u"EditMask"_s)));
+    return isKnownInPart ? u"Содержит"_s : u"="_s;
 }
 
 FilterOptions GetFilterOptions(bool splitAlternatives) {

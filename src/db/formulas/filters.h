@@ -18,6 +18,9 @@ FilterField GetFilterField(const QString& table, const QString& name);
 FilterOptions GetFilterOptions(bool splitAlternatives);
 /// Returns the edit mask of a field from memory, since colour rules ask for each row that is drawn.
 QString GetEditMask(const QString& table, const QString& field);
+/// Returns the operator of a new filter. People rarely know all of the values in one cell, or a
+/// whole telephone number, so these are looked for by a part.
+QString UsualOperator(const QString& table, const QString& field, int type);
 
 /// Returns the condition of one row with its brackets, or an empty text when the row asks nothing.
 /// The row names its field by caption or by name.

@@ -14,7 +14,6 @@
 #include "ui/forms/columndefaults.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/drawnicon.h"
-#include "util/text/editmask.h"
 
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -199,17 +198,10 @@ void FilterEditing::FitToField() {
         turnOn.SetValue(true);
     FillFilterOperators(m_conditions, Table());
     GridColumn& op = Column(u"Op"_s);
-    const bool isPart = IsFoundByPart(Table().FieldOf(Column(u"Field"_s).Text()));
-    if (op.Items().Find(op.Text()) < 0 || (isPart && op.Text() == u"="))
-        op.SetText(isPart ? u"Содержит"_s : u"="_s);
-}
-
-/// Returns whether people rarely know the whole text: one of several values in a cell, or a
-/// telephone number without its area code.
-bool FilterEditing::IsFoundByPart(const QString& field) const {
-    return m_table.settings.IsFieldOn(field, u"MultipleCheck"_s) ||
-           (IsTextFieldType(FieldType()) &&
-            IsPunctuatedMask(GetFilterField(m_table.identity.name, field).mask));
+    const QString usual = UsualOperator(m_table.identity.name,
+                                        Table().FieldOf(Column(u"Field"_s).Text()), FieldType());
+    if (op.Items().Find(op.Text()) < 0 || op.Text() == u"=")
+        op.SetText(usual);
 }
 
 void FilterEditing::FillEmptyCells() {

@@ -57,7 +57,6 @@ private:
     int FieldType() const;
     void SetUpColumns();
     void FitToField();
-    bool IsFoundByPart(const QString& field) const;
     void FillEmptyCells();
     /// Returns false when there is no cell behind that column.
     bool GoOnFrom(const GridColumn& column);

@@ -153,6 +153,7 @@ ReportFieldList ReportFieldList::For(const ReportDefinition& report) {
              .type = column.type,
              .format = FormatOfColumn(column, owner),
              .mask = GetEditMask(column.table, column.field),
+             .usualOp = UsualOperator(column.table, column.field, column.type),
              .expression = useExpressions ? expressions[i] : QuoteName(column.name),
              .hidden = hidden.contains(column.name, Qt::CaseInsensitive),
              .withheld = useExpressions && column.table.isEmpty() && !IsAdministrator() &&

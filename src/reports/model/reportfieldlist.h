@@ -14,7 +14,8 @@ struct ReportField {
     QString caption;
     int type = 0;  ///< The ADO type.
     QString format = {};
-    QString mask = {};  ///< The edit mask.
+    QString mask = {};     ///< The edit mask.
+    QString usualOp = {};  ///< The operator of a new filter.
     /// What stands for the column in a condition of the source's own statement.
     QString expression = {};
     /// The signed-in user may not see it. The designer leaves it out of its lists, but it stays in

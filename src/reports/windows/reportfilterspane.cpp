@@ -224,7 +224,8 @@ void ReportFiltersPane::CompleteRow(const GridColumn& changed) {
         return;
     SetTextIfEmpty(m_list->Column(u"Field"_s), Captions().value(0, u"ID"_s));
     GridColumn& op = m_list->Column(u"Op"_s);
-    const bool isUnfit = changed.DataField() == u"Field" && !CurrentOperators().contains(op.Text());
-    if (op.Text().isEmpty() || isUnfit)
-        op.SetText(u"="_s);
+    const bool isOfOther = changed.DataField() == u"Field" &&
+                           (op.Text() == u"=" || !CurrentOperators().contains(op.Text()));
+    if (op.Text().isEmpty() || isOfOther)
+        op.SetText(CurrentField() ? CurrentField()->usualOp : u"="_s);
 }

@@ -59,6 +59,7 @@ FilterRow Equals(const QString& field, const QString& value) {
 
 TEST_F(ReportDesigner, ANewReportIsPutTogetherRunAndAdded) {
     Set(u"tblMain.Caption"_s, u"Анализы (кровь)"_s);
+    Set(u"tblMain.Name.MultipleCheck"_s, u"1"_s);
     Open();
     Click("cmdSave");
     EXPECT_EQ(told.boxes, QStringList{u"Необходимо задать наименование отчета!"_s});
@@ -83,7 +84,7 @@ TEST_F(ReportDesigner, ANewReportIsPutTogetherRunAndAdded) {
     EXPECT_EQ(report.title, u"Города");
     EXPECT_EQ(report.group, u"City");
     EXPECT_TRUE(report.groupCount);
-    EXPECT_EQ(FilterRowsToText(report.filters), u"|-1|И||Name|=|Анна|");
+    EXPECT_EQ(FilterRowsToText(report.filters), u"|-1|И||Name|Содержит|Анна|");
 }
 
 TEST_F(ReportDesigner, OpeningAndPassingThroughTheSqlBoxChangeNothing) {
