@@ -30,6 +30,8 @@ public:
     PageTexts() : QPaintEngine(AllFeatures & ~PaintEngineFeatures(PainterPaths)) {}
 
     QList<QStringList> pages;
+    QHash<QString, QPointF> places;  ///< Where each text stands on its page.
+    int dotsPerInch = 96;
 
 private:
     bool begin(QPaintDevice*) override { return newPage(); }
@@ -37,8 +39,9 @@ private:
     void updateState(const QPaintEngineState&) override {}
     void drawPixmap(const QRectF&, const QPixmap&, const QRectF&) override {}
     void drawPolygon(const QPointF*, int, PolygonDrawMode) override {}
-    void drawTextItem(const QPointF&, const QTextItem& item) override {
+    void drawTextItem(const QPointF& place, const QTextItem& item) override {
         pages.back() += item.text();
+        places[item.text()] = place;
     }
     Type type() const override { return User; }
 
@@ -50,14 +53,14 @@ private:
     void setProperty(PrintEnginePropertyKey, const QVariant&) override {}
     QVariant property(PrintEnginePropertyKey key) const override {
         return key == PPK_QPageLayout  ? QVariant::fromValue(m_layout)
-               : key == PPK_Resolution ? QVariant(96)
+               : key == PPK_Resolution ? QVariant(dotsPerInch)
                                        : QVariant();
     }
     int metric(QPaintDevice::PaintDeviceMetric metric) const override {
-        const QSize size = m_layout.paintRectPixels(96).size();
+        const QSize size = m_layout.paintRectPixels(dotsPerInch).size();
         return metric == QPaintDevice::PdmWidth    ? size.width()
                : metric == QPaintDevice::PdmHeight ? size.height()
-                                                   : 96;
+                                                   : dotsPerInch;
     }
     QPrinter::PrinterState printerState() const override { return QPrinter::Active; }
 
@@ -177,11 +180,18 @@ TEST_F(GridPrinting, EverySheetNamesThePatientHoweverWideItsColumnsAre) {
 }
 
 TEST_F(GridPrinting, TabsStayTabs) {
-    Add(u"Анализ\tНорма\r\n\tСахар"_s);
-    TextPrinter printer;
-    Preview([&](QWidget&, QPrintPreviewWidget& pages) { Q_EMIT pages.paintRequested(&printer); });
-    EXPECT_TRUE(printer.texts.pages[0].contains(u"Анализ"_s));
-    EXPECT_TRUE(printer.texts.pages[0].contains(u"Норма"_s));
+    Add(u"Пульс\t71\r\nСахар\t5,1\r\n\tнатощак"_s);
+    for (const int dotsPerInch : {96, 1200}) {
+        TextPrinter printer;
+        printer.texts.dotsPerInch = dotsPerInch;
+        Preview(
+            [&](QWidget&, QPrintPreviewWidget& pages) { Q_EMIT pages.paintRequested(&printer); });
+        const QHash<QString, QPointF>& places = printer.texts.places;
+        EXPECT_EQ(places[u"Пульс"_s].y(), places[u"71"_s].y());
+        EXPECT_EQ(places[u"71"_s].x(), places[u"5,1"_s].x());
+        EXPECT_EQ(places[u"5,1"_s].x(), places[u"натощак"_s].x());
+        EXPECT_GT(places[u"натощак"_s].y(), places[u"5,1"_s].y());
+    }
 }
 
 TEST_F(GridPrinting, ABoldTextThatHasRoomTakesOneLine) {

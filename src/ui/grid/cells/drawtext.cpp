@@ -1,10 +1,13 @@
 #include "ui/grid/cells/drawtext.h"
 
+#include <QGuiApplication>
 #include <QPainter>
 #include <QRegularExpression>
+#include <QScreen>
 #include <QTextLayout>
 
 #include <algorithm>
+#include <cmath>
 
 using namespace Qt::StringLiterals;
 
@@ -12,11 +15,19 @@ namespace {
 
 constexpr qsizetype mostLettersDrawn = 20'000;
 
+qreal TabDistance(const QFontMetricsF& metrics) {
+    return 8 * metrics.horizontalAdvance(u'x');
+}
+
 QStringList BreakText(const QFont& font, QPaintDevice* device, int width, QString text, int lines) {
     text.replace(u"\r\n"_s, u"\n"_s).replace(u'\r', u'\n').replace(u'\n', QChar::LineSeparator);
     QTextLayout layout(text, font, device);
     QTextOption option;
     option.setWrapMode(QTextOption::WordWrap);
+    // Qt enlarges the distance for a printer, whose painter is enlarged already.
+    option.setTabStopDistance(TabDistance(QFontMetricsF(font, device)) *
+                              QGuiApplication::primaryScreen()->logicalDotsPerInchY() /
+                              device->logicalDpiY());
     layout.setTextOption(option);
     QStringList broken;
     layout.beginLayout();
@@ -41,6 +52,26 @@ QString WithoutBreaks(QString text) {
     return text.replace(breaks, u" "_s);
 }
 
+/// Draws one line, with "…" where it has no more room.
+void DrawLine(QPainter& painter, const QRect& rect, int flags, const QString& line) {
+    painter.drawText(rect, flags,
+                     painter.fontMetrics().elidedText(line, Qt::ElideRight, rect.width()));
+}
+
+void DrawLineWithTabs(QPainter& painter, const QRect& rect, int flags, const QString& line) {
+    const QFontMetricsF metrics(painter.font(), painter.device());
+    const qreal distance = TabDistance(metrics);
+    const QStringList parts = line.split(u'\t');
+    int left = 0;
+    for (qsizetype i = 0; i < parts.size() && left < rect.width(); ++i) {
+        const qreal end = left + metrics.horizontalAdvance(parts[i]);
+        const int next = int((std::floor(end / distance) + 1) * distance);
+        const bool isCut = i + 1 < parts.size() && next >= rect.width();
+        DrawLine(painter, rect.adjusted(left, 0, 0, 0), flags, isCut ? parts[i] + u'…' : parts[i]);
+        left = next;
+    }
+}
+
 }  // namespace
 
 void DrawText(QPainter& painter, const QRect& rect, Qt::Alignment alignment, const QString& whole,
@@ -53,22 +84,23 @@ void DrawText(QPainter& painter, const QRect& rect, Qt::Alignment alignment, con
     const QStringList broken =
         fitting == 1 ? QStringList(text)
                      : BreakText(painter.font(), painter.device(), rect.width(), text, fitting);
-    const int tabs = lines > 1 ? Qt::TextExpandTabs : 0;
+    const auto draw = lines > 1 && !(alignment & (Qt::AlignRight | Qt::AlignHCenter))
+                          ? DrawLineWithTabs
+                          : DrawLine;
+    const int flags =
+        int(alignment & Qt::AlignHorizontal_Mask) | Qt::AlignVCenter | Qt::TextSingleLine;
     int top = rect.top();
     if (alignment & Qt::AlignVCenter)
         top += (rect.height() - int(broken.size()) * height) / 2;
     for (const QString& line : broken) {
-        painter.drawText(QRect(rect.left(), top, rect.width(), height),
-                         int(alignment & Qt::AlignHorizontal_Mask) | Qt::AlignVCenter |
-                             Qt::TextSingleLine | tabs,
-                         metrics.elidedText(WithoutBreaks(line), Qt::ElideRight, rect.width()));
+        draw(painter, {rect.left(), top, rect.width(), height}, flags, WithoutBreaks(line));
         top += height;
     }
 }
 
 int CountLines(const QString& text, int width, const QFont& font, QPaintDevice& device) {
-    const auto isBreak = [](QChar sign) { return sign == u'\n' || sign == u'\r'; };
-    if (text.size() < width && std::ranges::none_of(text, isBreak) &&
+    const auto isControl = [](QChar sign) { return sign < u' '; };
+    if (text.size() < width && std::ranges::none_of(text, isControl) &&
         QFontMetricsF(font, &device).horizontalAdvance(text) <= width)
         return 1;
     return int(BreakText(font, &device, width, text.left(mostLettersDrawn), 0).size());
