@@ -179,6 +179,36 @@ TEST_F(GridPrinting, EverySheetNamesThePatientHoweverWideItsColumnsAre) {
     EXPECT_EQ(printer.texts.pages[2].join(u' '), u"№ Пациент Совет Анна Покой 1 Анна Покой 2"_s);
 }
 
+TEST_F(GridPrinting, ATextLongerThanAPageGoesOnOverleafUnderItsName) {
+    QStringList lines;
+    for (int i = 1; i <= 150; ++i)
+        lines += u"Строка "_s + QString::number(i);
+    const auto conclusions = std::make_shared<Recordset>();
+    conclusions->AppendField(u"Заключение"_s, Ado::LongVarWChar);
+    conclusions->AppendField(u"Пациент"_s, Ado::VarWChar, 50);
+    conclusions->Open();
+    for (const auto& [text, name] :
+         {std::pair(lines.join(u"\r\n"_s), u"Анна"_s), std::pair(u"Здоров"_s, u"Борис"_s)}) {
+        conclusions->AddNew();
+        conclusions->Fields(0).SetValue(text);
+        conclusions->Fields(1).SetValue(name);
+        conclusions->Update();
+    }
+    grid.ClearFields();
+    grid.SetDataSource(conclusions);
+
+    TextPrinter printer;
+    Preview([&](QWidget&, QPrintPreviewWidget& pages) { Q_EMIT pages.paintRequested(&printer); },
+            {.namingField = u"Пациент"_s});
+    QStringList printed;
+    for (const QStringList& page : printer.texts.pages) {
+        EXPECT_EQ(page.count(u"Анна"_s), 1);
+        printed += page.filter(u"Строка"_s);
+    }
+    EXPECT_EQ(printed, lines);
+    EXPECT_TRUE(printer.texts.pages.last().contains(u"Борис"_s));
+}
+
 TEST_F(GridPrinting, TabsStayTabs) {
     Add(u"Пульс\t71\r\nСахар\t5,1\r\n\tнатощак"_s);
     for (const int dotsPerInch : {96, 1200}) {

@@ -171,7 +171,11 @@ void CellPainter::PaintContent(QPainter& painter, QRect rect, const GridColumn& 
     painter.setPen(isSwatch ? *style.foreColor : LegibleOn(*style.backColor, *style.foreColor));
     rect.setTop(rect.top() + top);
     const int anyLines = rect.height();
-    DrawText(painter, rect, AlignmentOf(column), Text(column, row.line, row.onPaper),
+    QString text = Text(column, row.line, row.onPaper);
+    if (row.firstTextLine > 0 || row.textLines > 0)
+        text = LinesOf(text, row.firstTextLine, row.textLines > 0 ? row.textLines : -1,
+                       rect.width(), painter.font(), *painter.device());
+    DrawText(painter, rect, AlignmentOf(column), text,
              column.WrapText() || row.onPaper ? anyLines : 1);
     painter.setFont(font);
 }
@@ -270,9 +274,14 @@ int CellPainter::HeightOnPaper(const GridColumn& column, const Row& row, int wid
     if (column.Items().GetPresentation() != ValueItems::CheckBox && !JoinsAbove(column, row)) {
         const GridStyle style = StyleOf(column, row);
         lines = CountLines(Text(column, row.line, true), width - RoomBeside(style, font, paper),
-                           style.FontFrom(font), paper);
+                           style.FontFrom(font), paper) -
+                row.firstTextLine;
     }
-    return lines * metrics.lineSpacing() + lineSpace;
+    return std::max(lines, 1) * metrics.lineSpacing() + lineSpace;
+}
+
+int CellPainter::TextLinesIn(int height, const QFont& font, QPaintDevice& paper) {
+    return std::max((height - lineSpace) / QFontMetrics(font, &paper).lineSpacing(), 1);
 }
 
 bool CellPainter::ShowsWhole(const GridColumn& column, int line) const {

@@ -28,6 +28,10 @@ public:
         /// True for the first row on the page or screen, in which merged cells show their text.
         bool isFirst = false;
         bool onPaper = false;
+        /// The lines of its texts that are shown, when the others stand on other pages. A count of
+        /// 0 means all that follow.
+        int firstTextLine = 0;
+        int textLines = 0;
     };
 
     void Paint(QPainter& painter, const QRect& exposed) const;
@@ -40,7 +44,7 @@ public:
     /// Returns the width at which a cell shows its text on paper in one line. 0 for a tick.
     int WidthOnPaper(const GridColumn& column, const Row& row, const QFont& font,
                      QPaintDevice& paper) const;
-    /// Returns the height of a cell that shows its whole text on paper.
+    /// Returns the height of a cell that shows its text on paper, from the row's first line on.
     int HeightOnPaper(const GridColumn& column, const Row& row, int width, const QFont& font,
                       QPaintDevice& paper) const;
     /// Returns whether the cell has room for its whole text.
@@ -50,6 +54,9 @@ public:
     QRect ButtonRect(const GridColumn& column) const;
     /// Returns the rest of the cell, where its text is edited.
     QRect BoxRect(const GridColumn& column, int line) const;
+
+    /// Returns how many lines of text a cell of that height shows on paper.
+    static int TextLinesIn(int height, const QFont& font, QPaintDevice& paper);
 
     static QColor LineColor(const QPalette& palette);
     /// Numbers and dates are aligned to the right unless the column has another alignment.

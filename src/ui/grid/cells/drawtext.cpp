@@ -13,7 +13,11 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr qsizetype mostLettersDrawn = 20'000;
+/// Qt would measure even what has no room on any screen or page.
+QString WhatIsDrawn(const QString& text) {
+    constexpr qsizetype most = 20'000;
+    return text.size() > most ? text.left(most) + u'…' : text;
+}
 
 qreal TabDistance(const QFontMetricsF& metrics) {
     return 8 * metrics.horizontalAdvance(u'x');
@@ -76,8 +80,7 @@ void DrawLineWithTabs(QPainter& painter, const QRect& rect, int flags, const QSt
 
 void DrawText(QPainter& painter, const QRect& rect, Qt::Alignment alignment, const QString& whole,
               int lines) {
-    // Qt would measure even what has no room on any screen or page.
-    const QString text = whole.left(mostLettersDrawn);
+    const QString text = WhatIsDrawn(whole);
     const QFontMetrics metrics = painter.fontMetrics();
     const int height = metrics.lineSpacing();
     const int fitting = std::clamp(rect.height() / height, 1, std::max(lines, 1));
@@ -103,5 +106,10 @@ int CountLines(const QString& text, int width, const QFont& font, QPaintDevice& 
     if (text.size() < width && std::ranges::none_of(text, isControl) &&
         QFontMetricsF(font, &device).horizontalAdvance(text) <= width)
         return 1;
-    return int(BreakText(font, &device, width, text.left(mostLettersDrawn), 0).size());
+    return int(BreakText(font, &device, width, WhatIsDrawn(text), 0).size());
+}
+
+QString LinesOf(const QString& text, int first, int count, int width, const QFont& font,
+                QPaintDevice& device) {
+    return BreakText(font, &device, width, WhatIsDrawn(text), 0).mid(first, count).join(u'\n');
 }

@@ -14,3 +14,7 @@ void DrawText(QPainter& painter, const QRect& rect, Qt::Alignment alignment, con
 
 /// Returns how many lines `DrawText` needs for the whole text.
 int CountLines(const QString& text, int width, const QFont& font, QPaintDevice& device);
+
+/// Returns `count` of these lines, beginning with the line `first`.
+QString LinesOf(const QString& text, int first, int count, int width, const QFont& font,
+                QPaintDevice& device);

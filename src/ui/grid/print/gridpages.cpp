@@ -48,6 +48,12 @@ constexpr size_t mostRowsJudged = 500;
 constexpr size_t mostRowsMeasured = 100'000;
 constexpr int cellMargin = 4;
 
+/// For the column that names the row on each page on which it goes on.
+CellPainter::Row WithAllText(CellPainter::Row row) {
+    row.firstTextLine = row.textLines = 0;
+    return row;
+}
+
 }  // namespace
 
 GridPages::GridPages(GridParts& parts, const GridPrint& print, QPrinter& printer)
@@ -62,6 +68,7 @@ GridPages::GridPages(GridParts& parts, const GridPrint& print, QPrinter& printer
     m_heading = parts.settings.columnHeaders
                     ? UsualHeight(parts.view.horizontalHeader()->sizeHint().height())
                     : 0;
+    m_room = m_size.height() - 2 * m_edge - m_heading;
     // The totals belong to all rows, so they are not printed when only the marked rows are.
     const bool hasTotals = parts.settings.columnFooters && !print.markedOnly;
     m_totalsHeight = hasTotals ? UsualHeight(parts.frame.FooterHeight()) : 0;
@@ -73,7 +80,7 @@ GridPages::GridPages(GridParts& parts, const GridPrint& print, QPrinter& printer
 void GridPages::FindRows() {
     for (int line = 0; line < m_parts.model.Records(); ++line) {
         if (!m_print.markedOnly || m_parts.marks.Has(m_parts.model.Bookmark(line)))
-            m_rows.push_back({line});
+            m_rows.push_back({line, int(m_rows.size()) + 1});
     }
 }
 
@@ -98,13 +105,14 @@ const GridColumn* GridPages::NamingColumn(const QList<GridColumn*>& columns) con
 void GridPages::PartColumns() {
     QList<GridColumn*> shown = m_parts.columns.OnScreen();
     erase_if(shown, [](const GridColumn* column) { return !column->Visible(); });
+    m_naming = NamingColumn(shown);
     m_columns.resize(1);
     for (const GridColumn* column : shown)
         m_columns[0].push_back({column, ToPixels(column->Width())});
     if (shown.size() == 1)
         m_columns[0][0].width = std::min(m_columns[0][0].width, m_size.width());
     else if (SpareRoom(m_columns[0]) < 0)
-        PartAround(*NamingColumn(shown), shown);
+        PartAround(*m_naming, shown);
 
     std::vector<CellPainter::Row> judged;
     for (size_t i = 0; i < std::min(m_rows.size(), mostRowsJudged); ++i)
@@ -180,37 +188,49 @@ CellPainter::Row GridPages::RowAt(size_t index, bool isFirst) const {
     row.onPaper = true;
     // A merged cell ends where rows between two lines are left out.
     row.isFirst = isFirst || m_rows[index - 1].line != line - 1;
+    row.firstTextLine = m_rows[index].firstTextLine;
+    row.textLines = m_rows[index].textLines;
     return row;
 }
 
 int GridPages::HeightOf(size_t index, bool isFirst) const {
+    int height = std::min(UsualHeight(m_parts.view.LineHeight()), m_room);
     if (m_rows.size() > mostRowsMeasured)
-        return UsualHeight(m_parts.view.LineHeight());
+        return height;
     const CellPainter::Row row = RowAt(index, isFirst);
-    int height = UsualHeight(m_parts.view.LineHeight());
+    const CellPainter::Row whole = WithAllText(row);
     for (const Columns& columns : m_columns) {
-        for (const auto& [column, width] : columns)
-            height = std::max(
-                height, m_parts.painter.HeightOnPaper(*column, row, width, m_font, m_printer));
+        for (const auto& [column, width] : columns) {
+            const bool isNaming = column == m_naming;
+            const int needed = m_parts.painter.HeightOnPaper(*column, isNaming ? whole : row, width,
+                                                             m_font, m_printer);
+            height = std::max(height, isNaming ? std::min(needed, m_room) : needed);
+        }
     }
-    return std::min(height, m_size.height() - 2 * m_edge - m_heading);
+    return height;
 }
 
 void GridPages::PartRows() {
-    const int room = m_size.height() - 2 * m_edge - m_heading;
+    const int mostLines = CellPainter::TextLinesIn(m_room, m_font, m_printer);
     int filled = 0;
     m_firstRows = {0};
     for (size_t i = 0; i < m_rows.size(); ++i) {
         int height = HeightOf(i, i == m_firstRows.back());
-        if (filled > 0 && filled + height > room) {
+        if (filled > 0 && filled + height > m_room) {
             m_firstRows.push_back(i);
             filled = 0;
             height = HeightOf(i, true);
         }
-        m_rows[i].height = height;
-        filled += height;
+        if (CellPainter::TextLinesIn(height, m_font, m_printer) > mostLines) {
+            PrintedRow rest = m_rows[i];
+            rest.firstTextLine += mostLines;
+            m_rows[i].textLines = mostLines;
+            m_rows.insert(m_rows.begin() + ptrdiff_t(i) + 1, rest);
+        }
+        m_rows[i].height = std::min(height, m_room);
+        filled += m_rows[i].height;
     }
-    if (filled > 0 && filled + m_totalsHeight > room)
+    if (filled > 0 && filled + m_totalsHeight > m_room)
         m_firstRows.push_back(m_rows.size());
 }
 
@@ -273,9 +293,10 @@ int GridPages::PaintRows(QPainter& painter, const Columns& columns, size_t first
     for (size_t i = first; i < last; ++i) {
         const int height = m_rows[i].height;
         const CellPainter::Row row = RowAt(i, i == first);
+        const CellPainter::Row whole = WithAllText(row);
         for (const auto& [column, rect] : Cells(columns, top, height))
-            m_parts.painter.PaintCell(painter, rect, column, row);
-        PaintNumber(painter, QString::number(i + 1), top, height, oneLine);
+            m_parts.painter.PaintCell(painter, rect, column, &column == m_naming ? whole : row);
+        PaintNumber(painter, QString::number(m_rows[i].number), top, height, oneLine);
         top += height;
     }
     return top;

@@ -12,9 +12,9 @@ class GridColumn;
 class QPainter;
 struct GridParts;
 
-/// Prints the rows of a grid, followed by its totals. Rows grow with their texts. Columns that
-/// don't fit are printed on further sheets. Then each sheet shows the numbers of the rows, and
-/// repeats the column that names them.
+/// Prints the rows of a grid, followed by its totals. Rows grow with their texts, and go on
+/// overleaf when a text needs more than a page. Columns that don't fit are printed on further
+/// sheets. Then each sheet shows the numbers of the rows, and repeats the column that names them.
 class GridPages {
 public:
     GridPages(GridParts& parts, const GridPrint& print, QPrinter& printer);
@@ -24,9 +24,13 @@ public:
     bool Paint();
 
 private:
+    /// A row, or the part of it that stands on one page.
     struct PrintedRow {
         int line;
+        int number;
         int height = 0;
+        int firstTextLine = 0;
+        int textLines = 0;  ///< 0 for all that follow.
     };
     struct PrintedColumn {
         const GridColumn* column;
@@ -61,9 +65,11 @@ private:
     QSize m_size;    ///< The size of a page in pixels.
     int m_edge;      ///< The height of header and footer.
     int m_heading;
+    int m_room;             ///< The height of a page that is left for rows.
     int m_totalsHeight;     ///< 0 when no totals are printed.
     int m_numberWidth = 0;  ///< 0 when all columns fit on one sheet.
     std::vector<PrintedRow> m_rows;
+    const GridColumn* m_naming = nullptr;
     /// The first row of each page. Totals that don't fit under the last rows have a page without
     /// rows.
     std::vector<size_t> m_firstRows;
