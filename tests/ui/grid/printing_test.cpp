@@ -207,6 +207,11 @@ TEST_F(GridPrinting, ATextLongerThanAPageGoesOnOverleafUnderItsName) {
     }
     EXPECT_EQ(printed, lines);
     EXPECT_TRUE(printer.texts.pages.last().contains(u"Борис"_s));
+
+    grid.Columns(1).SetVisible(false);
+    TextPrinter nameless;
+    Preview([&](QWidget&, QPrintPreviewWidget& pages) { Q_EMIT pages.paintRequested(&nameless); });
+    EXPECT_TRUE(nameless.texts.pages.last().contains(lines.last()));
 }
 
 TEST_F(GridPrinting, TabsStayTabs) {

@@ -48,6 +48,11 @@ constexpr size_t mostRowsJudged = 500;
 constexpr size_t mostRowsMeasured = 100'000;
 constexpr int cellMargin = 4;
 
+bool HoldsLongTexts(const GridColumn& column) {
+    const int type = GridColumns::TypeOf(column);
+    return type == Ado::LongVarChar || type == Ado::LongVarWChar;
+}
+
 /// For the column that names the row on each page on which it goes on.
 CellPainter::Row WithAllText(CellPainter::Row row) {
     row.firstTextLine = row.textLines = 0;
@@ -91,8 +96,7 @@ const GridColumn* GridPages::NamingColumn(const QList<GridColumn*>& columns) con
     QList<const GridColumn*> candidates;
     QList<QStringList> texts;
     for (const GridColumn* column : columns) {
-        const int type = GridColumns::TypeOf(*column);
-        if (!Ado::IsText(type) || type == Ado::LongVarChar || type == Ado::LongVarWChar)
+        if (!Ado::IsText(GridColumns::TypeOf(*column)) || HoldsLongTexts(*column))
             continue;
         candidates += column;
         QStringList& shown = texts.emplace_back();
@@ -105,14 +109,16 @@ const GridColumn* GridPages::NamingColumn(const QList<GridColumn*>& columns) con
 void GridPages::PartColumns() {
     QList<GridColumn*> shown = m_parts.columns.OnScreen();
     erase_if(shown, [](const GridColumn* column) { return !column->Visible(); });
-    m_naming = NamingColumn(shown);
+    const GridColumn* naming = NamingColumn(shown);
+    if (naming && !HoldsLongTexts(*naming))
+        m_naming = naming;
     m_columns.resize(1);
     for (const GridColumn* column : shown)
         m_columns[0].push_back({column, ToPixels(column->Width())});
     if (shown.size() == 1)
         m_columns[0][0].width = std::min(m_columns[0][0].width, m_size.width());
     else if (SpareRoom(m_columns[0]) < 0)
-        PartAround(*m_naming, shown);
+        PartAround(*naming, shown);
 
     std::vector<CellPainter::Row> judged;
     for (size_t i = 0; i < std::min(m_rows.size(), mostRowsJudged); ++i)

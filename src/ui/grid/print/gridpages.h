@@ -69,6 +69,7 @@ private:
     int m_totalsHeight;     ///< 0 when no totals are printed.
     int m_numberWidth = 0;  ///< 0 when all columns fit on one sheet.
     std::vector<PrintedRow> m_rows;
+    /// Repeated where a row goes on overleaf. Null when only long texts could name it.
     const GridColumn* m_naming = nullptr;
     /// The first row of each page. Totals that don't fit under the last rows have a page without
     /// rows.
