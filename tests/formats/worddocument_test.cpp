@@ -35,7 +35,7 @@ TEST(WordDocument, FillsBookmarksWhereverWordPutsTheirMarks) {
         {u"<p>'a'{D 'x'</p><p>'y'</p><p>'z'D}'b'</p>"_s, "aDb"},
         {u"<p>{E 'x'</p><p>E}'next'</p>"_s, "E\nnext"},
         {u"{F {G <p>'x'</p>F} G}"_s, "FG"},
-        {u"<p>{H {I H} I}{_GoBack _GoBack}</p>"_s, "HI"},
+        {u"<p>{H {I H} I}{_GoBack _GoBack}{OLE_LINK1 OLE_LINK1}</p>"_s, "HI"},
         {u"<p>{J 'x'{K 'y'K}'z'J}</p>"_s, "JK"},
         {u"<p>{L 'x'</p><p><pPr><sectPr/></pPr>'y'</p><p>'z'L}'b'</p>"_s, "L\n\n--\nb"},
         {u"<tbl><tblGrid/><tr><tc><p>{M 'x'</p></tc><tc><p>'y'</p></tc>M}</tr></tbl>"_s, "[M|]"},

@@ -106,7 +106,8 @@ void WordBookmarks::Collect(const WordPart& part, pugi::xml_node scope) {
     }
     for (const Marks& marks : all) {
         const QString name = QString::fromStdString(marks.name);
-        if (!marks.end || name.isEmpty() || name.startsWith(u'_'))
+        // Word sets some of its own, such as "_GoBack" and "OLE_LINK1".
+        if (!marks.end || name.isEmpty() || name.startsWith(u'_') || name.startsWith(u"OLE_LINK"))
             continue;
         if (!m_ranges.contains(name))
             m_names << name;
