@@ -23,11 +23,12 @@
 #include "settings/upkeep/frmsynchronize.h"
 #include "ui/services/shell.h"
 #include "ui/windows/loadedwindows.h"
+#include "ui/windows/wait.h"
 #include "util/files/oldpaths.h"
 #include "util/messages.h"
 #include "util/product.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QDir>
 
 using namespace Qt::StringLiterals;
@@ -49,6 +50,12 @@ void OpenDocumentsFolder() {
         return Messages::Installed().ShowMessage(refusal, Messages::Icon::Warning);
     QDir().mkpath(folder);
     OpenFileInShell(folder);
+}
+
+void MakeDocument(const CommandCall& call) {
+    DocumentByTemplate(call.parameter, call.grid ? call.grid : GetCurrentGrid());
+    // The rest of a double click is dropped meanwhile. It would ask about replacing the document.
+    Pause(QApplication::doubleClickInterval() / 1000.0);
 }
 
 void OpenSettings(const CommandCall& call) {
@@ -120,9 +127,6 @@ QList<Command> BuiltInCommands() {
 
         {u"OpenFile"_s, OpenFile},
         {u"ShowTooth"_s},
-        {u"DocumentByTemplate"_s,
-         [](Call call) {
-             DocumentByTemplate(call.parameter, call.grid ? call.grid : GetCurrentGrid());
-         }},
+        {u"DocumentByTemplate"_s, MakeDocument},
     };
 }
