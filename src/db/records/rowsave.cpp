@@ -118,8 +118,10 @@ RowSave::RowSave(SaveTarget target, Recordset& rows) : m_target(std::move(target
             continue;
         try {
             const QString typed = field.Value().toString();
-            // Nobody sees the old one, so an empty box means that it stays.
-            field.SetValue(typed.isEmpty() ? field.OriginalValue() : ToStoredPassword(typed));
+            // Nobody sees the old one, so an empty box means that it stays. So do the stars of a
+            // cell that was copied.
+            const bool stays = typed.isEmpty() || typed == maskedValue;
+            field.SetValue(stays ? field.OriginalValue() : ToStoredPassword(typed));
         } catch (const DbError& error) {
             throw WithoutSecret(error, m_target.table, field.Name());
         }

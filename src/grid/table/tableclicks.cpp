@@ -1,4 +1,5 @@
 #include "db/queries/levelvalues.h"
+#include "db/records/confidential.h"
 #include "db/users/rights.h"
 #include "grid/boxes/fieldlink.h"
 #include "grid/cells/celltips.h"
@@ -126,12 +127,12 @@ void TableGrid::FormatText(GridColumn& column, QString& text, const QVariant& bo
                            bool onPaper) {
     if (column.IsPassword()) {
         if (!text.isEmpty())
-            text = u"*****"_s;
+            text = maskedValue;
         return;
     }
     const bool isCurrent = column.ColIndex() == m_grid->Col() && bookmark == m_grid->Bookmark();
     if ((onPaper || !isCurrent) && !bookmark.isNull())
-        text = u"*****"_s;
+        text = maskedValue;
 }
 
 void TableGrid::FetchCellTips(GridColumn& column, int, QString& text, bool) {

@@ -46,8 +46,10 @@ struct Accounts : Practice {
 }  // namespace
 
 TEST_F(Accounts, KeepAPasswordThatNobodyTypesAnew) {
-    SaveRecord(u"tblUsers"_s, 2, {{u"UserPassword"_s, QString()}, {u"UserName"_s, u"Анна М."_s}});
-    EXPECT_EQ(StoredPassword(2), password);
+    for (const QString& typed : {QString(), u"*****"_s}) {
+        SaveRecord(u"tblUsers"_s, 2, {{u"UserPassword"_s, typed}, {u"UserName"_s, u"Анна М."_s}});
+        EXPECT_EQ(StoredPassword(2), password);
+    }
 }
 
 TEST_F(Accounts, WithoutAPasswordAreNamedAndNeverAdministrators) {
