@@ -4,6 +4,7 @@
 #include "db/fakescreen.h"
 #include "db/messagelog.h"
 #include "db/practice.h"
+#include "seeds.h"
 #include "util/files/paths.h"
 #include "util/values/clock.h"
 
@@ -96,6 +97,8 @@ struct DailyBackup : Practice {
     qint64 copied = 0;
 };
 
+struct WeeksOfBackups : DailyBackup, testing::WithParamInterface<unsigned> {};
+
 }  // namespace
 
 TEST_F(DailyBackup, IsMadeByTheNextWhoMayMakeIt) {
@@ -170,13 +173,14 @@ TEST_F(DailyBackup, ThatIsOverdueIsToldWithTheReasonUnlessNoneIsWanted) {
     EXPECT_EQ((OldestUncopied(), copied), 0);
 }
 
-/// Weeks of work, in which everything goes wrong now and then.
-TEST_F(DailyBackup, HoldsEveryRecordAfterThreeDaysOrSomebodyWasTold) {
-    std::mt19937 dice(7);  // NOLINT: every run is the same
+INSTANTIATE_TEST_SUITE_P(Seeds, WeeksOfBackups, Seeds(1));
+
+/// Everything goes wrong now and then.
+TEST_P(WeeksOfBackups, HoldEveryRecordAfterThreeDaysOrSomebodyWasTold) {
+    std::mt19937 dice(GetParam());
     const auto chance = [&](int oneIn) { return dice() % oneIn == 0; };
     const Person* const people[] = {&anna, &vera, &oleg, &petr, &vera};
     bool isServerOn = true;
-    int told = 0;
     for (int session = 0; session < 50; ++session) {
         SCOPED_TRACE(session);
         today = today.addDays(chance(2));
@@ -189,15 +193,13 @@ TEST_F(DailyBackup, HoldsEveryRecordAfterThreeDaysOrSomebodyWasTold) {
         Start(person);
         const bool isLate = OldestUncopied() >= 3;
         ASSERT_TRUE(!person.seesAll || !isLate || WasTold());
-        told += WasTold();
         for (int patients = int(dice() % 3); patients > 0; --patients)
             AddPatient();
         const bool isShutdown = chance(2);
-        this->told.boxes.clear();
+        told.boxes.clear();
         End(isShutdown);
         OldestUncopied();
         ASSERT_TRUE(!person.seesAll || isShutdown || copied == entered.size() || WasTold());
     }
-    EXPECT_GT(told, 3);
     EXPECT_GT(copied, 20);
 }

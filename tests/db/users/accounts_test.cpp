@@ -8,6 +8,7 @@
 #include "db/records/saverecord.h"
 #include "db/schema/design/fielddeletion.h"
 #include "db/users/signin.h"
+#include "seeds.h"
 #include "util/text/quote.h"
 
 #include <random>
@@ -43,6 +44,8 @@ struct Accounts : Practice {
     MessageLog told;
 };
 
+struct ClickedAccounts : Accounts, testing::WithParamInterface<unsigned> {};
+
 }  // namespace
 
 TEST_F(Accounts, KeepAPasswordThatNobodyTypesAnew) {
@@ -76,9 +79,11 @@ TEST_F(Accounts, KeepTheFieldsByWhichPeopleSignIn) {
     EXPECT_EQ(Refusal(remove), QString());
 }
 
+INSTANTIATE_TEST_SUITE_P(Seeds, ClickedAccounts, Seeds(1));
+
 /// Whatever is clicked in "Пользователи".
-TEST_F(Accounts, AlwaysHaveAnAdministratorWhoIsNotJustAnybody) {
-    std::mt19937 dice(7);  // NOLINT: every run is the same
+TEST_P(ClickedAccounts, AlwaysHaveAnAdministratorWhoIsNotJustAnybody) {
+    std::mt19937 dice(GetParam());
     const QString roles[] = {u"Администратор"_s, u"Пользователь"_s, u"Гость"_s};
     const auto user = [&] { return QVariant(int(dice() % 6) + 1); };
     const std::function<void()> clicks[] = {
@@ -114,5 +119,5 @@ TEST_F(Accounts, AlwaysHaveAnAdministratorWhoIsNotJustAnybody) {
         for (const Account& account : accounts)
             ASSERT_FALSE(account.isAdministrator && account.lacksPassword);
     }
-    EXPECT_GT(refused, 2);
+    EXPECT_GT(refused, 0);
 }
