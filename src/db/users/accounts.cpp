@@ -109,9 +109,10 @@ QString AddAdministrator() {
         {u"AddTime"_s, ToSqlDateTimeLiteral(Values::Now())}};
     db.Con().Execute(
         BuildInsertSql(KeepTableFields(account, GetTableFieldNames(usersTable)), usersTable));
-    // Elsewhere the first account gets the key 1, and with it all that was arranged before.
-    if (isFirst && db.IsReplicated())
-        CopyUserSettings(1, {int(db.Con().Identity())}, {});
+    // Whatever was arranged before belongs to the key 1, which a replica, or a table that was
+    // emptied, gives to nobody.
+    if (const int id = int(db.Con().Identity()); isFirst && id != 1)
+        CopyUserSettings(1, {id}, {});
     transaction.Commit();
     return name;
 }

@@ -57,6 +57,16 @@ TEST_F(MultiuserSwitch, StaysOffWhenNobodyCouldSignIn) {
     }
 }
 
+TEST_F(MultiuserSwitch, LeavesTheFirstAdministratorWhatWasArrangedBefore) {
+    db.Con().Execute(u"ALTER TABLE tblUsers ADD COLUMN UserPassword TEXT(255)"_s);
+    db.Con().Execute(u"DELETE FROM tblUsers"_s);
+    Set(u"1.qdfMain.TreeWidth"_s, u"4800"_s);
+    messages.answer = true;
+    SetMultiuser(true);
+    ASSERT_EQ(GetAccounts().size(), 1);
+    EXPECT_EQ(Stored(u"%1.qdfMain.TreeWidth"_s.arg(GetAccounts()[0].id)), u"4800");
+}
+
 TEST_F(MultiuserSwitch, MakesAnAdministratorWhereAllUsersAreDisabled) {
     db.Con().Execute(u"ALTER TABLE tblUsers ADD COLUMN Dead YESNO"_s);
     db.Con().Execute(u"UPDATE tblUsers SET Dead = 1"_s);
