@@ -20,6 +20,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QRegularExpression>
 
 #include <functional>
 
@@ -48,7 +49,12 @@ QString ChooseTarget(const QString& proposed) {
 
 /// Returns the path that the user chooses, or an empty text.
 QString AskTarget(const QString& proposed, const QString& database) {
-    const QString chosen = ChooseTarget(proposed);
+    QString chosen = ChooseTarget(proposed);
+    static const QRegularExpression extension(u"\\.[a-z][a-z0-9]*$"_s,
+                                              QRegularExpression::CaseInsensitiveOption);
+    // Else the dialog that restores a backup would not list it.
+    if (!chosen.isEmpty() && !chosen.contains(extension) && !QFileInfo::exists(chosen))
+        chosen = PathForBackup(database, chosen + u".mdb"_s);
     const QString refusal = RefuseBackupOver(chosen, database);
     if (refusal.isEmpty())
         return chosen;

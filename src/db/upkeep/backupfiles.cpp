@@ -4,7 +4,6 @@
 #include "data/dbfile.h"
 #include "data/presence.h"
 #include "db/cdb.h"
-#include "util/values/clock.h"
 #include "util/values/date.h"
 
 #include <QDir>
@@ -102,12 +101,6 @@ QString PathForBackup(const QString& database, const QString& wanted) {
     for (int number = 2; IsTaken(path) && !mayReplace(path); ++number)
         path = wanted.chopped(ending.size()) + u" (%1)"_s.arg(number) + ending;
     return path;
-}
-
-bool HasBackupOfToday(const QString& database, const QString& wanted) {
-    const std::optional<DatabaseIdentity> found =
-        DatabaseIdentity::Of(PathForBackup(database, wanted));
-    return found && found->backup && found->backup->time.date() == Values::Today().date();
 }
 
 QString RefuseBackupOver(const QString& chosen, const QString& database) {

@@ -11,9 +11,6 @@
 /// made of this very file is replaced, and not after a restore.
 QString PathForBackup(const QString& database, const QString& wanted);
 
-/// Returns whether the next backup would replace one that was made today.
-bool HasBackupOfToday(const QString& database, const QString& wanted);
-
 /// Returns why a backup may not replace the file that the user has chosen, or an empty text.
 QString RefuseBackupOver(const QString& chosen, const QString& database);
 

@@ -169,6 +169,15 @@ TEST_F(Backup, ReplacesOnlyWhatTheProgramMadeOfThisDatabase) {
     EXPECT_EQ(messages.boxes.size(), 1);
 }
 
+TEST_F(Backup, IsListedForARestoreUnderAnyNameThatIsTyped) {
+    for (const QString& name : {u"праздник"_s, u"копия 24.12"_s, u"праздник"_s, u"база.bak"_s}) {
+        host.chosenFile = CombinePath(GetBackupFolder(), name);
+        EXPECT_TRUE(DoBackup({.showDialog = true}));
+    }
+    EXPECT_EQ(FilesIn(GetBackupFolder()), QStringList({u"база.bak"_s, u"копия 24.12.mdb"_s,
+                                                       u"праздник (2).mdb"_s, u"праздник.mdb"_s}));
+}
+
 TEST_F(Backup, ThatFailsLeavesTheOldOne) {
     ASSERT_TRUE(DoBackup());
     const QString backup = GetBackupFileName();
