@@ -7,6 +7,7 @@
 #include "db/records/recorddeletion.h"
 #include "db/records/saverecord.h"
 #include "db/schema/design/fielddeletion.h"
+#include "db/schema/design/fielddesign.h"
 #include "db/users/signin.h"
 #include "seeds.h"
 #include "util/text/quote.h"
@@ -74,6 +75,13 @@ TEST_F(Accounts, WithoutAPasswordAreNamedAndNeverAdministrators) {
 TEST_F(Accounts, KeepTheFieldsByWhichPeopleSignIn) {
     const auto remove = [] { DeleteField(u"tblUsers"_s, u"UserPassword"_s); };
     EXPECT_TRUE(Refusal(remove).contains(u"входят в программу"_s));
+    const QString refusal = Refusal([] {
+        FieldDesign field = LoadField(u"tblUsers"_s, u"UserPassword"_s);
+        field.type = u"Числовой"_s;
+        SaveField(field);
+    });
+    EXPECT_TRUE(refusal.contains(u"не подходят"_s));
+    EXPECT_FALSE(refusal.contains(password.first(20))) << "nobody is shown the hash";
     EXPECT_EQ(StoredPassword(2), password);
     db.StoreOwnSetting(u"Multiuser"_s, u"0"_s);
     EXPECT_EQ(Refusal(remove), QString());

@@ -7,6 +7,7 @@
 #include "db/schema/design/structurechange.h"
 #include "db/schema/indexes.h"
 #include "db/schema/views.h"
+#include "db/tables/confidentialfield.h"
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
 #include "db/tables/tables.h"
@@ -115,9 +116,13 @@ void ChangeFieldType(const FieldDesign& field) {
         using enum DbError::Kind;
         if (error.kind() != Mismatch && error.kind() != TooLong && error.kind() != Duplicate)
             throw;
+        // The error quotes the value.
+        const QString reason = IsConfidentialField(base, field.oldName)
+                                   ? u"Записанные в нём значения к этому типу не подходят."_s
+                                   : error.Text();
         throw DesignError({Input::Type,
                            u"Тип поля '%1' нельзя изменить на '%2'.\n\n%3"_s.arg(
-                               field.oldName, field.type, error.Text()),
+                               field.oldName, field.type, reason),
                            u"Изменение типа поля"_s});
     }
     ReplaceViews(std::move(views));
