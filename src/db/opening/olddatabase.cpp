@@ -100,7 +100,8 @@ void KeepDefaults(JetConversion& conversion, Database& file) {
 }
 
 /// Returns no value when the user cancels the work.
-std::optional<JetConversion> Convert(const QString& path, const QString& target) {
+std::optional<JetConversion> Convert(const QString& path, const QString& target,
+                                     const QString& finalPath) {
     OpeningScreen& screen = OpeningScreen::Installed();
     screen.ShowProgressStep(u"Преобразование базы данных..."_s);
     const auto close = qScopeGuard([&] { screen.ShowConversion(100, {}); });
@@ -118,7 +119,7 @@ std::optional<JetConversion> Convert(const QString& path, const QString& target)
             Database file(draft);
             KeepDefaults(*conversion, file);
             KeepLostFormulas(*conversion, file);
-            NoteConversion(file, path, target);
+            NoteConversion(file, path, finalPath);
         });
     } catch (const DbError&) {
         if (!isCancelled)
@@ -159,8 +160,8 @@ bool AskToOpenEarlier(const QString& path, const EarlierConversion& earlier) {
 }
 
 /// Returns the path of the new file, or an empty text when the user declines or the file is none of
-/// this program's.
-QString AskAndConvert(const QString& path) {
+/// this program's. `replaced` is the database whose place the new one will take, if any.
+QString AskAndConvert(const QString& path, const QString& replaced = {}) {
     if (!IsOurs(path))
         return {};
     const QString target = NewPath(path);
@@ -171,7 +172,8 @@ QString AskAndConvert(const QString& path) {
             u"Преобразовать?"_s.arg(path, QFileInfo(target).fileName()),
             title))
         return {};
-    const std::optional<JetConversion> conversion = Convert(path, target);
+    const std::optional<JetConversion> conversion =
+        Convert(path, target, replaced.isEmpty() ? target : replaced);
     messages.ShowStatus(u"Готово"_s);
     if (!conversion)
         return {};
@@ -185,8 +187,8 @@ void TellFailure(const DbError& error) {
 
 }  // namespace
 
-QString ConvertOldDatabase(const QString& path) try {
-    return AskAndConvert(path);
+QString ConvertBackup(const QString& path, const QString& replaced) try {
+    return AskAndConvert(path, replaced);
 } catch (const DbError& error) {
     Messages::Installed().ShowStatus(u"Готово"_s);
     TellFailure(error);

@@ -153,7 +153,7 @@ QString BackupToRestore(const QString& database, const QString& folder) {
     QString backup = ChooseBackup(database, folder);
     const auto check = [&] {
         if (DbFile::KindOf(backup) == DbFile::Kind::RealJet)
-            backup = ConvertOldDatabase(backup);
+            backup = ConvertBackup(backup, database);
         if (!backup.isEmpty())
             RequireOpenable(backup, {u"tblMain"_s, u"tblSettings"_s});
     };

@@ -207,3 +207,13 @@ TEST_F(BroughtDatabase, CanBeRestoredAsABackup) {
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblMain"_s), 60);
     EXPECT_TRUE(QFile::exists(path + u".bak"_s));
 }
+
+TEST_F(BroughtDatabase, LeadsToTheDatabaseInUseAfterItsRestoreToo) {
+    db.ConnectToDb({.path = old});
+    host.chosenFile = old;
+    RestoreBackup();
+    EXPECT_TRUE(QFile::exists(converted + u".bak"_s));
+    db.ConnectToDb({.path = path});
+    db.ConnectToDb({.path = old});
+    EXPECT_EQ(db.DbName(), converted);
+}
