@@ -30,7 +30,6 @@ QString Name(const QString& name) {
     return u'[' + name + u']';
 }
 
-/// Writes a text of a LIKE pattern with the signs of this program: % for *, _ for ?, [0-9] for #.
 QString ToOurPattern(QStringView pattern) {
     static const QHash<QChar, QString> signs = {
         {u'*', u"%"_s}, {u'?', u"_"_s}, {u'#', u"[0-9]"_s}, {u'%', u"[%]"_s}, {u'_', u"[_]"_s}};
@@ -59,25 +58,6 @@ size_t EndOfPattern(const Jet::Tokens& tokens, size_t index) {
             break;
     }
     return index;
-}
-
-/// Translates the patterns behind LIKE. Those behind ALIKE have the signs of this program already.
-QString WithOurPatterns(QString sql) {
-    const Jet::Tokens tokens(sql);
-    std::vector<std::pair<Jet::Token, QString>> changes;
-    for (size_t i = 0; i < tokens.Size(); ++i) {
-        if (tokens.IsWord(tokens[i], u"ALIKE"))
-            changes.emplace_back(tokens[i], u"Like"_s);
-        if (!tokens.IsWord(tokens[i], u"LIKE"))
-            continue;
-        for (const size_t end = EndOfPattern(tokens, i + 1); i < end; ++i)
-            if (tokens[i].kind == Jet::Token::Kind::Text)
-                changes.emplace_back(tokens[i], ToOurPattern(tokens.Written(tokens[i])));
-        --i;
-    }
-    for (auto change = changes.rbegin(); change != changes.rend(); ++change)
-        sql.replace(change->first.start, change->first.length, change->second);
-    return sql;
 }
 
 bool IsSame(const QString& name, const QString& other) {
@@ -275,6 +255,24 @@ QString JetQuery::Sql() const {
     if (kind == select)
         return SelectText(std::move(readable)).Select();
     return kind == unionOfSelects ? SelectText(std::move(readable)).Union() : QString();
+}
+
+QString WithOurPatterns(QString sql) {
+    const Jet::Tokens tokens(sql);
+    std::vector<std::pair<Jet::Token, QString>> changes;
+    for (size_t i = 0; i < tokens.Size(); ++i) {
+        if (tokens.IsWord(tokens[i], u"ALIKE"))
+            changes.emplace_back(tokens[i], u"Like"_s);
+        if (!tokens.IsWord(tokens[i], u"LIKE"))
+            continue;
+        for (const size_t end = EndOfPattern(tokens, i + 1); i < end; ++i)
+            if (tokens[i].kind == Jet::Token::Kind::Text)
+                changes.emplace_back(tokens[i], ToOurPattern(tokens.Written(tokens[i])));
+        --i;
+    }
+    for (auto change = changes.rbegin(); change != changes.rend(); ++change)
+        sql.replace(change->first.start, change->first.length, change->second);
+    return sql;
 }
 
 bool JetQuery::Has(Option option) const {

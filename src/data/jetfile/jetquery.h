@@ -42,3 +42,7 @@ struct JetQuery {
     /// needs what a SELECT can't express: parameters, row headings, another server.
     QString Sql() const;
 };
+
+/// Returns an expression of Jet with the signs of this program in its patterns: % for *, _ for ?,
+/// [0-9] for #. Those behind ALIKE have them already.
+QString WithOurPatterns(QString expression);

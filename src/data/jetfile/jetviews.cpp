@@ -130,11 +130,12 @@ private:
         if (piece.attribute == Piece::OrderBy)
             return m_losses.Add(u"Не перенесена часть сортировки представлений"_s,
                                 view + u": "_s + piece.expression);
-        m_conversion.lostColumns.push_back({view, ShownName(piece), piece.expression});
+        const QString formula = WithOurPatterns(piece.expression);
+        m_conversion.lostColumns.push_back({view, ShownName(piece), formula});
         m_losses.Add(
             u"Пусты поля, формулы которых программа не понимает (исправьте их в окне "
             u"\"Свойства поля\")"_s,
-            u"%1.%2 = %3"_s.arg(view, ShownName(piece), piece.expression));
+            u"%1.%2 = %3"_s.arg(view, ShownName(piece), formula));
     }
 
     QString Create(JetQuery query) {

@@ -94,7 +94,7 @@ TEST_F(JetViews, RepeatNoRowBecauseOfTablesThatAreNotShown) {
 }
 
 TEST_F(JetViews, LoseOnlyTheColumnThatIsNotUnderstood) {
-    JetQuery first = Joined({u"Patients.ID"_s, u"V.Price"_s, u"Sound([Name])"_s}, 0);
+    JetQuery first = Joined({u"Patients.ID"_s, u"V.Price"_s, u"Sound([Name]) Like 'А*'"_s}, 0);
     first.pieces.back().name1 = u"Звук"_s;
     first.pieces.push_back({.attribute = Piece::OrderBy, .expression = u"Sound([Name])"_s});
     JetQuery second{.name = u"AboveQ"_s};
@@ -109,7 +109,8 @@ TEST_F(JetViews, LoseOnlyTheColumnThatIsNotUnderstood) {
     EXPECT_EQ(conversion.views, QStringList({u"Q"_s, u"AboveQ"_s}));
     ASSERT_EQ(conversion.lostColumns.size(), 1u);
     EXPECT_EQ(conversion.lostColumns[0].column, u"Звук");
-    EXPECT_EQ(conversion.lostColumns[0].formula, u"Sound([Name])");
+    // It is corrected in the program, whose patterns have other signs.
+    EXPECT_EQ(conversion.lostColumns[0].formula, u"Sound([Name]) Like 'А%'");
     EXPECT_EQ(connection.QueryValue(u"SELECT SUM(Price) FROM AboveQ"_s).toDouble(), 70);
     EXPECT_EQ(connection.QueryValue(u"SELECT COUNT(Звук) FROM AboveQ"_s), 0);
     EXPECT_TRUE(conversion.losses.join(u'\n').contains(u"Hopeless"));
