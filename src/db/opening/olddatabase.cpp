@@ -145,18 +145,20 @@ QString Summary(const JetConversion& conversion, const QString& target) {
     return text;
 }
 
+enum class Choice { Cancel = -1, OpenEarlier, ConvertAgain };
+
 /// Asks whether to go on in the database that was made from the old file before.
-bool AskToOpenEarlier(const QString& path, const EarlierConversion& earlier) {
+Choice AskAboutEarlier(const QString& path, const EarlierConversion& earlier) {
     const QString outdated =
         u"\n\nСтарый файл с тех пор изменился. Если работа шла в нём, а новый файл был только "
-        u"пробой, ответьте \"Нет\": этих изменений в новом файле нет."_s;
-    return Messages::Installed().AskYesNo(
+        u"пробой, преобразуйте его ещё раз: этих изменений в новом файле нет."_s;
+    const QString file = QFileInfo(earlier.path).fileName();
+    return Choice(Messages::Installed().AskWhich(
         u"База данных \"%1\" уже преобразована: %2 из неё сделан файл \"%3\".\n\nОткрыть этот "
-        u"файл? Ответ \"Нет\" позволяет преобразовать старую базу ещё раз. Тогда получится "
-        u"отдельный файл без записей, сделанных в этом."_s.arg(
-            path, earlier.day.toString(u"dd.MM.yyyy"_s), QFileInfo(earlier.path).fileName()) +
+        u"файл? Если преобразовать старую базу ещё раз, получится отдельный файл без записей, "
+        u"сделанных в этом."_s.arg(path, earlier.day.toString(u"dd.MM.yyyy"_s), file) +
             (earlier.isOutdated ? outdated : QString()),
-        title);
+        {u"Открыть"_s, u"Преобразовать ещё раз"_s}));
 }
 
 /// Returns the path of the new file, or an empty text when the user declines or the file is none of
@@ -197,16 +199,16 @@ QString ConvertBackup(const QString& path, const QString& replaced) try {
 
 QString OpenOldDatabase(const QString& path) {
     const std::optional<EarlierConversion> earlier = FindEarlierConversion(path);
-    if (earlier && AskToOpenEarlier(path, *earlier))
-        return earlier->path;
+    const Choice choice = earlier ? AskAboutEarlier(path, *earlier) : Choice::ConvertAgain;
+    if (choice != Choice::ConvertAgain)
+        return choice == Choice::OpenEarlier ? earlier->path : QString();
     try {
         return AskAndConvert(path);
     } catch (const DbError& error) {
         Messages::Installed().ShowStatus(u"Готово"_s);
         // A colleague who converted it at the same moment was faster.
-        const std::optional<EarlierConversion> now = FindEarlierConversion(path);
-        if (now && now != earlier)
-            return AskToOpenEarlier(path, *now) ? now->path : QString();
+        if (FindEarlierConversion(path) != earlier)
+            return OpenOldDatabase(path);
         TellFailure(error);
         return {};
     }

@@ -37,6 +37,15 @@ struct ConversionScreen : OpeningScreen {
     bool isShown = false;
 };
 
+struct ChoiceLog : MessageLog {
+    int AskWhich(const QString& question, const QStringList&) override {
+        questions += question;
+        return answer ? choice : -1;
+    }
+
+    int choice = 0;
+};
+
 /// A practice that has brought its old database, while the program has another one open.
 struct BroughtDatabase : Practice {
     BroughtDatabase() {
@@ -68,7 +77,7 @@ struct BroughtDatabase : Practice {
     const QString converted = home.filePath(u"Клиника (2).mdb"_s);
     QByteArray before;
     DataFolderForTests dataFolder{folder.path()};
-    MessageLog messages;
+    ChoiceLog messages;
     ConversionScreen screen;
 };
 
@@ -188,16 +197,19 @@ TEST_F(BroughtDatabase, LeadsTheNextColleagueToTheSameRecords) {
     EXPECT_TRUE(messages.questions[0].contains(u"Клиника (2).mdb"_s));
     EXPECT_FALSE(messages.questions[0].contains(u"изменился"_s));
 
-    // Somebody went on in the old file, and this colleague wants neither.
+    // Somebody went on in the old file.
     db.ConnectToDb({.path = path});
     Replace(before + QByteArray(4096, '\0'));
     messages.questions.clear();
     messages.answer = false;
     db.ConnectToDb({.path = old});
     EXPECT_EQ(db.DbName(), path);
-    ASSERT_EQ(messages.questions.size(), 2);
+    ASSERT_EQ(messages.questions.size(), 1);
     EXPECT_TRUE(messages.questions[0].contains(u"изменился"_s));
-    EXPECT_TRUE(messages.questions[1].contains(u"Клиника (3).mdb"_s));
+    messages.answer = true;
+    messages.choice = 1;
+    db.ConnectToDb({.path = old});
+    EXPECT_EQ(db.DbName(), home.filePath(u"Клиника (3).mdb"_s));
 }
 
 TEST_F(BroughtDatabase, CanBeRestoredAsABackup) {
