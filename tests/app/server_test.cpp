@@ -327,6 +327,35 @@ TEST_F(WorkOnABadLine, WhoHasSeenTheLostCopyAfterF5MayCopyAgain) {
     EXPECT_EQ(Ask(u"SELECT COUNT(*) FROM tblMain"_s), u"6");
 }
 
+TEST_F(WorkOnABadLine, WhatIsTypedBackAfterALostAnswerIsTakenBack) {
+    const auto loseAnswerTo = [&](const auto& save) {
+        line.SetUnplugged(true);
+        line.FailNext(FaultyLine::CutAfter);
+        save();
+        line.SetUnplugged(false);
+        QThread::msleep(300);
+    };
+    const auto saveRow = [] { std::ignore = Table().CommitPending(); };
+    TypeInto(Rows(), 0, u"Name"_s, u"Петров"_s);
+    loseAnswerTo(saveRow);
+    TypeInto(Rows(), 0, u"Name"_s, u"Иванов"_s);
+    saveRow();
+    EXPECT_EQ(Ask(u"SELECT Name FROM tblMain WHERE ID = 1"_s), u"Иванов");
+
+    const QPointer form = new frmDetails({Table(), Rows()}, frmDetails::Mode::Edit);
+    form->Open();
+    const auto saveCard = [&](const QString& name) {
+        user.Click(*form->findChild<MyBox*>(u"mbxName"_s)->MainControl());
+        user.Press(Qt::Key_A, Qt::ControlModifier);
+        user.Type(name);
+        user.Click(*form->findChild<QWidget*>(u"cmdOK"_s));
+    };
+    loseAnswerTo([&] { saveCard(u"Петров"_s); });
+    saveCard(u"Иванов"_s);
+    EXPECT_EQ(Ask(u"SELECT Name FROM tblMain WHERE ID = 1"_s), u"Иванов");
+    delete form;
+}
+
 TEST_P(RandomDay, EveryRecordIsThereExactlyOnce) {
     Connection colleague;
     static_cast<const PostgresDatabase&>(database).Open(colleague);

@@ -181,6 +181,13 @@ bool frmDetails::CompleteUnansweredSave() {
     if (!isStored)
         return false;
     FieldValues later = m_record.Changes();
+    // What was saved may have been taken back since.
+    for (const auto& [field, value] : save.values) {
+        const std::optional<ViewField> shown = m_record.FindField(field);
+        if (shown &&
+            std::ranges::find(later, field, &FieldValues::value_type::first) == later.end())
+            later.emplace_back(field, shown->value);
+    }
     std::erase_if(later, [&](const auto& value) {
         return std::ranges::find(save.values, value) != save.values.end();
     });
