@@ -175,7 +175,9 @@ bool BusyInput::Holds(QObject* receiver, QEvent& event) {
         case QEvent::MouseMove:
         case QEvent::HoverMove:
             return true;
+        // A window gets the second one where another has gone that lay on it.
         case QEvent::Expose:
+        case QEvent::Paint:
             ShowLastPicture(receiver);
             break;
         case QEvent::Close:
