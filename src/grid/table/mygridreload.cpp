@@ -10,6 +10,7 @@
 #include "grid/rules/totals.h"
 #include "grid/table/mygridparts.h"
 #include "sql/text/clauses.h"
+#include "ui/windows/busyinput.h"
 #include "ui/windows/runlater.h"
 #include "util/machine/regstore.h"
 #include "util/messages.h"
@@ -18,6 +19,7 @@
 #include "util/values/value.h"
 
 #include <QCoreApplication>
+#include <QElapsedTimer>
 #include <QScopeGuard>
 #include <QScopedValueRollback>
 
@@ -29,6 +31,8 @@ namespace {
 const QString recordIsUnseen =
     u"Запись сохранена, но здесь её не видно: её скрывают фильтры, условие таблицы или права. "
     u"Проверьте, какая запись выбрана сейчас!"_s;
+
+constexpr qint64 longEnoughToClick = 500;  // milliseconds
 
 /// What is told while the table is read. Of the main table everybody knows which one it is.
 QString StatusFor(const QString& text, const OpenTable& table) {
@@ -52,6 +56,10 @@ bool MyGrid::Refresh(const GridReload& reload) {
     if (d->reading || !CommitPending())
         return false;
     const ReadBatch batch(CDb::Instance().Con());
+    QElapsedTimer time;
+    time.start();
+    const std::weak_ptr<Recordset> before = d->grdMain->DataSource();
+    const bool hadRows = !before.expired();
     bool done = false;
     {
         const QScopedValueRollback reading(d->reading, true);
@@ -71,6 +79,9 @@ bool MyGrid::Refresh(const GridReload& reload) {
     if (d->loadAfterFirstPaint)
         return true;
     d->PaintRows();
+    // Who has clicked at a patient or button meanwhile meant the rows before.
+    if (hadRows && d->grdMain->DataSource() != before.lock() && time.hasExpired(longEnoughToClick))
+        BusyInput::DropClicksAt({d->grdMain, d->subTables, d->pictures, d->rightPanel, d->tbrMain});
     return d->LoadTotalsAndTree(reload);
 }
 

@@ -17,6 +17,10 @@
 
 #include <sqlite3.h>
 
+#include <chrono>
+#include <thread>
+
+using namespace std::chrono_literals;
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -251,6 +255,33 @@ TEST_F(ShownTable, NeverShowsFormerRowsUnderASearchThatALockHeldUp) {
         QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
     ASSERT_EQ(grid.RecordCount(), 1) << "it reads again by itself";
     EXPECT_EQ(Current(u"Name"_s), u"Анна");
+}
+
+// The next visit would go to a patient whom the user has not even seen.
+TEST_F(ShownTable, DropsAClickAtFormerRowsThatWaitsForALock) {
+    for (int i = 0; i < 6; ++i)
+        db.Con().Execute(u"INSERT INTO tblMain (Name, City) SELECT Name, City FROM tblMain"_s);
+    grid.OpenGrid();
+    QWidget& rows = *grid.MainGrid().findChild<QTableView*>()->viewport();
+    Connection colleague;
+    colleague.Open(path);
+    for (const bool isLocked : {true, false}) {
+        grid.SetFiltersFullString(u"|-1|И||City|=|%1|"_s.arg(isLocked ? u"Ржев"_s : u"Старица"_s));
+        QCoreApplication::processEvents();
+        std::jthread saving;
+        if (isLocked) {
+            colleague.File().Run("BEGIN EXCLUSIVE");
+            saving = std::jthread([&] {
+                std::this_thread::sleep_for(700ms);
+                colleague.File().Run("ROLLBACK");
+            });
+        }
+        User::Clicks(rows);
+        EXPECT_TRUE(grid.Refresh());
+        for (int turn = 0; turn < 3; ++turn)
+            QCoreApplication::processEvents();
+        EXPECT_EQ(grid.AbsolutePozition() == 1, isLocked);
+    }
 }
 
 // His rights on the fields can't be asked for meanwhile.
