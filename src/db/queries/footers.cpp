@@ -58,8 +58,10 @@ bool AddsUp(const QString& formula) {
     return text.HasTotal();
 }
 
-/// The names in a query are its own, so only those outside of it are looked at.
+/// The names in a query are its own, so only those outside of it are looked up in the view.
 bool NamesHiddenField(const QString& formula, const RecordView& view) {
+    if (QueryNamesHiddenField(formula))
+        return true;
     const QStringList hidden = formula.isEmpty() ? QStringList() : GetHiddenFields(view.DbTable());
     const SqlText text(formula);
     if (hidden.isEmpty() || text.IsWord(0, u"SELECT"))

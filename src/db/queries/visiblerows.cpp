@@ -87,3 +87,19 @@ QString WithRecordRules(const QString& query) {
 QString WithUserRules(const QString& query) {
     return WithRules(query, true);
 }
+
+bool QueryNamesHiddenField(const QString& formula) {
+    if (IsAdministrator())
+        return false;
+    const SqlText text(formula);
+    std::vector<size_t> tables;
+    FindTables(text, {0, text.Size() - 1}, false, tables);
+    QStringList hidden;
+    for (const size_t table : tables)
+        hidden += GetHiddenFields(text.Value(table));
+    for (size_t i = 0; i < text.Size(); ++i) {
+        if (text[i].IsName() && hidden.contains(text.Value(i), Qt::CaseInsensitive))
+            return true;
+    }
+    return false;
+}

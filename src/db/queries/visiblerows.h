@@ -8,3 +8,6 @@ QString WithRecordRules(const QString& query);
 /// The same for a SELECT that the user may have written himself. His hidden fields read as null, so
 /// that no alias, expression or sum gets round a rule.
 QString WithUserRules(const QString& query);
+/// Returns whether a SELECT, or one inside a formula, names a field that the signed-in user may not
+/// see in a table that it reads.
+bool QueryNamesHiddenField(const QString& formula);

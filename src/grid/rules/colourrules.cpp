@@ -1,6 +1,8 @@
 #include "grid/rules/colourrules.h"
 
+#include "db/currenterror.h"
 #include "db/formulas/recordcondition.h"
+#include "db/queries/visiblerows.h"
 #include "grid/columns/columnlookup.h"
 #include "grid/columns/columnstate.h"
 #include "grid/rules/rulecolumn.h"
@@ -23,7 +25,9 @@ bool IsMarkedByHost(const GridControl& grid, const Recordset& row) {
 /// The value may name another field of the record: "[Price]", "NOW - [Days]". The names in a query
 /// are its own.
 bool ComparesWithHidden(const QString& value, const GridControl& grid) {
-    if (!value.contains(u'[') || ContainsWord(value, u"SELECT"))
+    if (ContainsWord(value, u"SELECT"))
+        return Quietly(true, [&] { return QueryNamesHiddenField(value); });
+    if (!value.contains(u'['))
         return false;
     return std::ranges::any_of(FindReferences(value), [&](const Reference& reference) {
         const GridColumn* column = FindFieldColumn(grid, reference.field);

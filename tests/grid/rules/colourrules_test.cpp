@@ -49,9 +49,13 @@ TEST_F(ColouredRows, ARuleOverAHiddenFieldHasNoEffect) {
     for (const GridColumn* column : grid.ColumnsInOrder())
         SetColumnPermission(grid, column->DataField(), true);
     const std::pair<QString, bool> cases[] = {
-        {u"|255|Город|=|Ржев"_s, false}, {u"|255|City|<>|"_s, false},
-        {u"|255|ID|>|[City]"_s, false},  {u"|255|Born|<|NOW + LEN([City])"_s, false},
-        {u"|255|Name|=|Вера"_s, true},   {u"|255|ID|=|SELECT MIN(ID) FROM tblMain"_s, true},
+        {u"|255|Город|=|Ржев"_s, false},
+        {u"|255|City|<>|"_s, false},
+        {u"|255|ID|>|[City]"_s, false},
+        {u"|255|Born|<|NOW + LEN([City])"_s, false},
+        {u"|255|Name|=|Вера"_s, true},
+        {u"|255|ID|=|SELECT MIN(ID) FROM tblMain"_s, true},
+        {u"|255|ID|=|SELECT MIN(ID) FROM tblMain WHERE City = 'Ржев'"_s, false},
     };
     for (const auto& [rule, hasEffect] : cases) {
         EXPECT_EQ(Look(rule, 1).foreColor.has_value(), hasEffect) << rule.toStdString();

@@ -58,8 +58,10 @@ TEST_F(ShownTotals, TellNoHiddenFieldByTheirFormula) {
     grid.FindColumn(u"Full Price"_s)->SetCaption(u"Цена"_s);
     db.SetUser({.id = 7, .role = u"Врач"_s});
     db.SetPermissions(PermissionRules::FromText(u"tblMain|Full Price|NO"_s, {}));
-    for (const QString& formula : {u"'средняя ' & AVG([Full Price])"_s, u"[Цена] * 2"_s,
-                                   u"[Full Price_Footer]"_s, u"COUNT(ID) + MAX([Full Price])"_s}) {
+    for (const QString& formula :
+         {u"'средняя ' & AVG([Full Price])"_s, u"[Цена] * 2"_s, u"[Full Price_Footer]"_s,
+          u"COUNT(ID) + MAX([Full Price])"_s, u"SELECT SUM([Full Price]) FROM tblMain"_s,
+          u"'средняя ' & (SELECT AVG(m.[Full Price]) FROM tblMain m)"_s}) {
         Refresh(u"City|Формула: "_s + formula);
         EXPECT_EQ(Footer(u"City"_s), QString()) << qPrintable(formula);
     }
