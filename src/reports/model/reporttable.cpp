@@ -113,6 +113,10 @@ ReportTable ReportTable::Read(const ReportQuery& query, const ReportDefinition& 
         if (field.withheld)
             table.withheld += field.name;
     }
+    // Bars of nothing would look like zeros.
+    std::erase_if(table.chartColumns, [&](const SourceColumn& column) {
+        return table.withheld.contains(column.field);
+    });
     return table;
 }
 

@@ -68,6 +68,8 @@ QString GetSubtotalChartsHtml(const ReportTable& table) {
         return {};
     QString html;
     for (const SourceColumn& column : table.subtotalColumns) {
+        if (!table.RefusalOf(column).isEmpty())
+            continue;
         std::vector<HtmlBar> bars;
         for (const ReportGroup& group : table.groups)
             bars.push_back({group.text, group.subtotals.value(column.field)});

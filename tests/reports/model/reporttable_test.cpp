@@ -122,6 +122,7 @@ TEST_F(ReportRows, ASumOfHiddenValuesIsRefusedInPlaceOfZero) {
     ReportDefinition report = ReportOn(
         u"SELECT Name, COUNT(*) AS Visits, SUM(Price) AS Income FROM qdfVisits GROUP BY Name"_s);
     report.grandTotals.Check({u"Visits"_s, u"Income"_s});
+    report.chartFields.Check({u"Visits"_s, u"Income"_s});
     const ReportFieldList source = ReportFieldList::For(report);
     const ReportPlan plan = ReportPlan::For(report, source);
     const ReportTable table =
@@ -130,6 +131,8 @@ TEST_F(ReportRows, ASumOfHiddenValuesIsRefusedInPlaceOfZero) {
     EXPECT_EQ(table.RefusalOf(table.columns[1]), QString());
     EXPECT_EQ(table.RefusalOf(table.columns[2]), u"нет доступа");
     EXPECT_TRUE(GetTableDataHtml(table).contains(u"нет доступа"));
+    ASSERT_EQ(table.chartColumns.size(), 1u) << "no bars of 0,00";
+    EXPECT_EQ(table.chartColumns.front().field, u"Visits");
 }
 
 TEST(ShownRounding, KeepsTheDecimalsThatTheFormatShows) {
