@@ -380,6 +380,12 @@ TEST_F(RecordsetFreshness, EndsWhenOthersHaveWrittenWhatItDependsOn) {
          false},
         {"by the means of other programs", [&] { other.File().Run("UPDATE Person SET Paid = 0"); },
          false},
+        {"the same, before somebody writes another table",
+         [&] {
+             other.File().Run("UPDATE Person SET Paid = 0");
+             other.Execute(note);
+         },
+         false},
         {"a file that has no numbers",
          [&] {
              other.File().Run("DROP TABLE MSysWrites");

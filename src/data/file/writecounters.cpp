@@ -3,6 +3,21 @@
 #include "data/sqlite/database.h"
 #include "data/writelog.h"
 
+#include <QtEndian>
+
+#include <sqlite3.h>
+
+#include <array>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// The row of the file's count of transactions. No table has such a name.
+const QString transactions = u"*"_s;
+
+}  // namespace
+
 WriteCounters::WriteCounters(Database& file)
     : m_file(file), m_dataVersion(DataVersion()), m_expected(Read()) {}
 
@@ -23,13 +38,23 @@ void WriteCounters::Raise() {
     if (m_written.front().empty())
         return;
     Create(m_file);
+    const qint64 before = Transactions();
+    Statement noted(m_file, "SELECT 1 FROM MSysWrites WHERE TableName = ? AND Writes = ?");
+    noted.BindText(1, transactions);
+    noted.Bind(2, before);
+    if (!noted.Step())
+        m_written.front().insert(QString());
+    noted.Reset();
     Statement raise(m_file,
-                    "INSERT INTO MSysWrites VALUES (?, 1) "
-                    "ON CONFLICT DO UPDATE SET Writes = Writes + 1");
+                    "INSERT INTO MSysWrites VALUES (?1, coalesce(?2, 1)) "
+                    "ON CONFLICT DO UPDATE SET Writes = coalesce(?2, Writes + 1)");
     for (const QString& table : m_written.front()) {
         raise.BindText(1, table);
         raise.Step();
     }
+    raise.BindText(1, transactions);
+    raise.Bind(2, before + 1);
+    raise.Step();
 }
 
 void WriteCounters::Committed() {
@@ -51,8 +76,8 @@ void WriteCounters::FindOthersWrites(WriteLog& log) {
     if (version == m_dataVersion)
         return;
     std::map<QString, qint64> numbers = Read();
-    // Whoever has raised no number may have written anything, as other kinds of programs do.
-    if (numbers == m_expected)
+    const auto noted = numbers.extract(transactions);
+    if (!noted || noted.mapped() != Transactions())
         log.Note();
     for (const auto& [table, number] : numbers)
         if (m_expected[table] != number)
@@ -65,6 +90,16 @@ qint64 WriteCounters::DataVersion() {
     Statement version(m_file, "PRAGMA data_version");
     version.Step();
     return version.Int64(0);
+}
+
+qint64 WriteCounters::Transactions() {
+    sqlite3_file* file = nullptr;
+    std::array<char, 4> count{};
+    sqlite3_file_control(m_file.Handle(), "main", SQLITE_FCNTL_FILE_POINTER, &file);
+    const int code = file->pMethods->xRead(file, count.data(), int(count.size()), 24);
+    if (code != SQLITE_OK)
+        throw m_file.Error(code);
+    return qFromBigEndian<quint32>(count.data());
 }
 
 std::map<QString, qint64> WriteCounters::Read() {

@@ -12,7 +12,9 @@ class WriteLog;
 
 /// Lets the programs that have a file open know which tables the others write. `MSysWrites` has a
 /// number for each table, which every transaction that writes the table raises by one. The empty
-/// name stands for anything. All numbers lie in one page, so a save hardly becomes slower.
+/// name stands for anything. Older versions and other kinds of programs raise none, so the table
+/// also holds the file's own count of transactions as of the last raise. All numbers lie in one
+/// page, and a save hardly becomes slower.
 class WriteCounters {
 public:
     /// Remembers the present numbers, so call it before anything is read that may become old.
@@ -36,6 +38,7 @@ public:
 
 private:
     qint64 DataVersion();
+    qint64 Transactions();
     std::map<QString, qint64> Read();
 
     Database& m_file;
