@@ -34,6 +34,11 @@ const QString recordIsUnseen =
 
 constexpr qint64 longEnoughToClick = 500;  // milliseconds
 
+/// The user has not asked for the reload, and would go on with whoever stands first now.
+const QString recordIsGone =
+    u"Выбранной записи здесь больше нет: её удалили или скрыли. "
+    u"Проверьте, какая запись выбрана сейчас!"_s;
+
 /// What is told while the table is read. Of the main table everybody knows which one it is.
 QString StatusFor(const QString& text, const OpenTable& table) {
     if (text != u"Обновление..." || table.identity.name == u"qdfMain" || table.caption.isEmpty() ||
@@ -167,10 +172,12 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
         }
         QStringList problems{GetRecordRulesProblem(m_table.identity.name),
                              query ? QString() : filters->Problem()};
+        const bool isLost = reload.goToId == 0 && place.isValid() && grdMain->Bookmark() != place;
         // The view's own condition or a rule may now leave out what was saved.
-        if (reload.afterSave && reload.goToId == 0 && place.isValid() &&
-            grdMain->Bookmark() != place)
+        if (isLost && reload.afterSave)
             problems += recordIsUnseen;
+        else if (isLost && reload.keepSaved)
+            problems += recordIsGone;
         problems.removeAll(QString());
         if (!problems.isEmpty())
             m_problem->ShowProblem(problems.join(u'\n'));

@@ -142,6 +142,16 @@ TEST_F(ShownTable, KeepsTheUsersPlace) {
     EXPECT_EQ(Current(u"Name"_s), u"Алла");
 }
 
+TEST_F(ShownTable, TellsWhenTheCurrentRecordIsGoneAfterAReloadThatNobodyAskedFor) {
+    grid.OpenGrid();
+    grid.MainRecordset()->MoveLast();
+    for (const bool isDeleted : {false, true}) {
+        db.Con().Execute(u"DELETE FROM tblMain WHERE ID = %1"_s.arg(isDeleted ? 3 : 2));
+        EXPECT_TRUE(grid.Refresh({.keepPoz = true, .keepSaved = true}));
+        EXPECT_EQ(Text(u"lblError"_s).contains(u"больше нет"), isDeleted);
+    }
+}
+
 TEST_F(ShownTable, AReloadShowsWhatBelongsToTheSameRecord) {
     Set(u"qdfMain.SubTables"_s, u"tblVisits|Один-ко-многим|MainID|=|ID||0"_s);
     grid.OpenGrid();
