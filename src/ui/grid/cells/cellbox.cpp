@@ -40,6 +40,8 @@ CellBox::CellBox(const GridColumn& column, QWidget* parent) : QWidget(parent) {
         colours.setColor(QPalette::WindowText, colours.color(QPalette::Highlight));
         m_memo->setPalette(colours);
         m_memo->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        // Qt shows one for a line that only just fits, and in a low row it would cover the text.
+        m_memo->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         m_memo->document()->setDocumentMargin(2);
         connect(m_memo->document()->documentLayout(),
                 &QAbstractTextDocumentLayout::documentSizeChanged, this, &CellBox::LineCountChanged,
