@@ -230,7 +230,7 @@ struct RandomUser : Records, testing::WithParamInterface<unsigned> {
     }
 
     void Compare(const Contents& now) {
-        EXPECT_EQ(now.size(), expected.size());
+        EXPECT_EQ(now.size(), expected.size()) << Steps();
         for (const auto& [name, fields] : now) {
             for (const auto& [field, text] : fields) {
                 QString& wanted = expected[name][field];
@@ -368,6 +368,7 @@ struct RandomUser : Records, testing::WithParamInterface<unsigned> {
         if (!list || list->model()->rowCount() == 0 || Pick(4) == 0)
             return ClickBeside();
         const QModelIndex line = list->model()->index(Pick(list->model()->rowCount()), 0);
+        list->scrollTo(line);
         clicked = {RowsOfList(), line.data().toString(), {}};
         ClickSomehow({*list->viewport(), list->visualRect(line).center()}, clicked.text);
     }
