@@ -70,19 +70,25 @@ QString Listed(const QStringList& paths) {
 }
 
 /// Asks what to do about the files that are open in a word processor, as long as there are any and
-/// the user wants to look again. Returns whether he wants new files beside them.
-bool MakesBesideOpen(const QStringList& existing, QStringList& open) {
+/// the user wants to look again. Returns whether he wants new files beside them. `count` files are
+/// to be written in all.
+bool MakesBesideOpen(const QStringList& existing, qsizetype count, QStringList& open) {
     for (;;) {
         open = existing;
         open.removeIf([](const QString& path) { return !IsOpenElsewhere(path); });
         if (open.isEmpty())
             return false;
-        const QString text =
+        QString text =
             open.size() == 1
                 ? u"Файл %1 открыт в другой программе, поэтому заместить его нельзя.\n\nЗакройте "
                   u"его и проверьте ещё раз или создайте новый файл рядом, под другим именем."_s
                 : u"Файл %1 открыты в другой программе, поэтому заместить их нельзя.\n\nЗакройте "
                   u"их и проверьте ещё раз или создайте новые файлы рядом, под другими именами."_s;
+        if (count > open.size())
+            text += open.size() == 1 ? u" Если отменить, он останется прежним, а остальные файлы "
+                                       u"будут созданы."_s
+                                     : u" Если отменить, они останутся прежними, а остальные файлы "
+                                       u"будут созданы."_s;
         const int answer = Messages::Installed().AskWhich(
             text.arg(Listed(open)), {u"Проверить ещё раз"_s, u"Создать рядом"_s});
         if (answer != 0)
@@ -118,7 +124,7 @@ std::vector<std::optional<OutputFile>> OutputFile::Ask(const QStringList& paths)
     bool replaces = false;
     // A word processor that is still starting locks the file while the user reads the question.
     do {
-        makesBeside = MakesBesideOpen(existing, open);
+        makesBeside = MakesBesideOpen(existing, paths.size(), open);
         closed = existing;
         closed.removeIf([&](const QString& path) { return open.contains(path); });
         replaces = AgreesToReplace(closed);
