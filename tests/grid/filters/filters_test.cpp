@@ -128,6 +128,14 @@ TEST_F(ShownFilters, WhatPeopleKnowInPartIsSoughtAsAPart) {
     }
 }
 
+TEST_F(ShownFilters, AClickEntersTheLinkThatOnlyTheFirstFilterLacks) {
+    bar->SetFullString(u"|-1|И||Город|=|Ржев|"_s);
+    bar->Grid().FindColumn(u"Conj"_s)->SetVisible(true);
+    user.Click(CellOf(bar->Grid(), 1, u"Conj"_s));
+    Do(u"'И НЕ' Tab 'Name' Tab Tab 'Вера' Enter"_s);
+    EXPECT_EQ(Found(), u"Борис");
+}
+
 TEST_F(ShownFilters, ASecondSearchReplacesTheFirst) {
     bar->SetFullString(u"|-1|И||Name|Содержит|гур|"_s);
     user.Click(CellOf(bar->Grid(), 0, u"Value"_s));

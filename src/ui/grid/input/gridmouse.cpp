@@ -31,7 +31,11 @@ void GridMouse::Press(QMouseEvent& event) {
     GridColumn* column = cell.column->AllowFocus() ? cell.column.data() : m_parts.cursor.Column();
     if (!column)
         return;
-    if (!m_parts.cursor.MoveTo(cell.line, *column))
+    bool moved = m_parts.cursor.MoveTo(cell.line, *column);
+    // The host may allow it in the new row.
+    if (moved && cell.column && cell.column != column && cell.column->AllowFocus())
+        moved = m_parts.cursor.MoveTo(cell.line, *cell.column);
+    if (!moved)
         m_parts.cell.ReturnToText();
     else if (isLeft)
         m_cell = cell;
