@@ -284,6 +284,12 @@ void FilterEditing::KeyDown(GridControl&, QKeyEvent& event) {
     if (m_conditions.EditActive() || !isPlain || m_conditions.Col() < 0)
         return;
     const GridColumn& column = m_conditions.Columns(m_conditions.Col());
+    // A number typed over the proposed operator is meant as the value.
+    const QChar typed = event.text().isEmpty() ? QChar() : event.text().front();
+    if (column.DataField() == u"Op" && (typed.isDigit() || typed == u'+')) {
+        m_conditions.SetCol(Column(u"Value"_s).ColIndex());
+        return;
+    }
     const qsizetype marked = m_conditions.SelBookmarks().size();
     if (m_entered) {
         event.setAccepted(GoOnFrom(column));

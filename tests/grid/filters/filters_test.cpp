@@ -121,9 +121,9 @@ TEST_F(ShownFilters, WhatPeopleKnowInPartIsSoughtAsAPart) {
         db.StoreSetting(u"tblMain.City."_s + setting, value);
         table.settings = TableSettings(u"tblMain"_s);
         bar->SetFullString({});
-        // A second Enter at once would count as the rest of a double one.
-        Do(u"Insert 'гор' Enter Tab '2' Enter"_s);
-        EXPECT_EQ(bar->FullString(), u"|-1|И||Город|%1|2|"_s.arg(op));
+        // The number goes past the proposed operator.
+        Do(u"Insert 'гор' Enter '25' Enter"_s);
+        EXPECT_EQ(bar->FullString(), u"|-1|И||Город|%1|25|"_s.arg(op));
         db.StoreSetting(u"tblMain.City."_s + setting, {});
     }
 }
