@@ -95,14 +95,15 @@ QStringList TextEditor() {
     return command;
 }
 
-/// Names a file and its folder, so that the user can open it by other means.
+/// Names a file and its folder, so that the user can open it by other means. An office program that
+/// asks about recovering documents refuses others too.
 void TellNoProgram(const QString& target, const QString& title) {
     const QFileInfo file(target);
-    const QString text = u"Не нашлось программы, которая открывает \"%1\"."_s;
     Messages::Installed().ShowMessage(
-        file.exists() ? text.arg(file.fileName()) +
-                            u"\n\nФайл лежит в папке \"%1\"."_s.arg(file.absolutePath())
-                      : text.arg(target),
+        file.exists()
+            ? u"Файл \"%1\" не открылся: для него нет программы, или она ждёт ответа в своём "
+              u"окне.\n\nФайл лежит в папке \"%2\"."_s.arg(file.fileName(), file.absolutePath())
+            : u"Не нашлось программы, которая открывает \"%1\"."_s.arg(target),
         Messages::Icon::Warning, title);
 }
 

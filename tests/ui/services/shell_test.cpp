@@ -109,6 +109,6 @@ TEST(Shell, AMissingProgramIsToldWithThePlaceOfTheFile) {
         Pause(0.02);
     EXPECT_EQ(
         told.messages,
-        QStringList(u"Не нашлось программы, которая открывает \"отчёт.xlsx\".\n\nФайл лежит в "
-                    u"папке \"%1\"."_s.arg(folder.path())));
+        QStringList(u"Файл \"отчёт.xlsx\" не открылся: для него нет программы, или она ждёт ответа "
+                    u"в своём окне.\n\nФайл лежит в папке \"%1\"."_s.arg(folder.path())));
 }
