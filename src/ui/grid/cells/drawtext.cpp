@@ -63,6 +63,8 @@ void DrawLine(QPainter& painter, const QRect& rect, int flags, const QString& li
 }
 
 void DrawLineWithTabs(QPainter& painter, const QRect& rect, int flags, const QString& line) {
+    if (!line.contains(u'\t'))
+        return DrawLine(painter, rect, flags, line);
     const QFontMetricsF metrics(painter.font(), painter.device());
     const qreal distance = TabDistance(metrics);
     const QStringList parts = line.split(u'\t');
