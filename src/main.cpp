@@ -3,6 +3,7 @@
 #include "app/builtinwindows.h"
 #include "app/exitapp.h"
 #include "app/gridhost.h"
+#include "app/newday.h"
 #include "app/programhost.h"
 #include "app/programpatience.h"
 #include "app/startapp.h"
@@ -33,6 +34,7 @@ int main(int argc, char** argv) {
 
     ExitOnRequestOfSystem();
     AutoRefresh autoRefresh;
+    NewDay newDay;
     QTimer::singleShot(0, qApp, [] {
         StartApp();
         DriveForTest();

@@ -1,5 +1,7 @@
 #include "app/maintenance.h"
 
+#include "app/newday.h"
+#include "app/statusline.h"
 #include "data/duecopy.h"
 #include "db/upkeep/folders.h"
 #include "shell.h"
@@ -89,6 +91,24 @@ TEST_F(Maintenance, BacksUpADatabaseThatIsLeftForAnother) {
     EXPECT_EQ(Backups(), QStringList(u"Другая 2026-12-26.mdb"_s));
     EXPECT_EQ(db.DbName(), path);
     EXPECT_EQ(told.errors + told.questions, QStringList());
+}
+
+TEST_F(Maintenance, BacksUpInTheMorningWhereTheProgramIsNeverClosed) {
+    db.CloseConnection();
+    db.ConnectToDb({.path = path, .user = CDb::User{.id = 2}});
+    AddPatient();
+    NewDay newDay;
+    const auto backupsAfterTick = [&](const QDateTime& time, const QString& status) {
+        clock.Set(time);
+        ShowStatus(status);
+        newDay.Tick();
+        return Backups();
+    };
+    const QDateTime morning({2026, 12, 27}, {8, 0}, Qt::UTC);
+    EXPECT_EQ(backupsAfterTick(morning.addSecs(-36000), u"Готово"_s), QStringList());
+    EXPECT_EQ(backupsAfterTick(morning, u"Экспорт..."_s), QStringList());
+    EXPECT_EQ(backupsAfterTick(morning, u"Готово"_s), QStringList(u"База 2026-12-27.mdb"_s));
+    EXPECT_TRUE(IsIdle());
 }
 
 TEST_F(Maintenance, LeavesTheDaysPatientsInACopyOfSomebodyWhoMaySeeAll) {

@@ -27,6 +27,7 @@ void MakeDueBackup(const DueBackup& due);
 /// Asks and tells nothing: otherwise it stays due.
 void MakeQuickBackup();
 
-/// Makes a backup of the file that was just opened, if one is due and nobody else works there. When
-/// that is not possible for three days, the user is told.
+/// Makes a backup of the open file, if one is due and nobody else works there. When that is not
+/// possible for three days, the user is told. For the moments at which nobody can be typing: after
+/// the opening, and on the next day when the program was left open.
 void CatchUpOnBackup();
