@@ -138,8 +138,8 @@ std::optional<CDb::User> SignIn(const std::optional<CDb::User>& known) {
 void Greet(const CDb& db) {
     if (IsAdministrator() && db.SignedIn().hasInitialPassword)
         Tell(
-            u"Вы вошли с начальным паролем, который знают все. Смените его в таблице "
-            u"\"Пользователи\" (меню \"Таблицы\"), в колонке \"Пароль\"."_s,
+            u"Под вашим именем может войти любой: пароль начальный, или его нет. Задайте свой в "
+            u"таблице \"Пользователи\" (меню \"Таблицы\"), в колонке \"Пароль\"."_s,
             Messages::Icon::Warning);
     CatchUpOnBackup();
 }

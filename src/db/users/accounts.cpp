@@ -149,5 +149,5 @@ void IntroduceAdministrator(const QString& name) {
 }
 
 bool IsInitialPassword(const QString& password) {
-    return password == InitialPassword();
+    return password.isEmpty() || password == InitialPassword();
 }

@@ -26,5 +26,5 @@ QString AddMissingAdministrator();
 /// Tells the user how to sign in as the new administrator, and lets him choose the password.
 void IntroduceAdministrator(const QString& name);
 
-/// Returns whether it is the password that new administrators get. Everybody can know it.
+/// Returns whether everybody knows it: it is the password that new administrators get, or none.
 bool IsInitialPassword(const QString& password);

@@ -261,7 +261,7 @@ TEST_F(Opening, AddsTheAdministratorWithoutWhomNobodyCouldManageUsers) {
         EXPECT_EQ(program.passwordTexts.size(), each.isIntroduced);
         const QStringList told = Told();
         ASSERT_EQ(told.size(), each.newPassword.isEmpty());
-        EXPECT_TRUE(told.isEmpty() || told[0].startsWith(u"Вы вошли с начальным паролем"_s));
+        EXPECT_TRUE(told.isEmpty() || told[0].contains(u"пароль начальный"_s));
         // Maintenance opens the database again for him.
         db.ConnectToDb({.path = path, .user = db.SignedIn()});
         EXPECT_EQ(Told(), QStringList());

@@ -169,7 +169,7 @@ TEST_F(ServerPractice, SignsInChangesTheUserAndSignsOut) {
 
     db.ConnectToDb({.path = db.DbName()});
     EXPECT_EQ(db.UserName(), u"admin");
-    EXPECT_TRUE(Told().value(0).contains(u"начальным паролем"));
+    EXPECT_TRUE(Told().value(0).contains(u"пароль начальный"));
     // What is meant for the next start does not move the running program.
     SaveRegSetting(u"MsSqlConnectionString"_s, u"Server=other"_s);
     db.ConnectToDb({.path = db.DbName(), .user = CDb::User{2, u"Анна"_s}});

@@ -64,6 +64,7 @@ TEST_F(Accounts, WithoutAPasswordAreNamedAndNeverAdministrators) {
     SaveRecord(u"tblUsers"_s, {}, {{u"UserName"_s, u"Вера"_s}, {u"UserRole"_s, u"Пользователь"_s}});
     ASSERT_EQ(told.notices.size(), 1);
     EXPECT_TRUE(told.notices[0].contains(u"Вход без пароля: Вера"_s));
+    EXPECT_TRUE(CheckPassword(4, {}).value().hasInitialPassword) << "he would be told";
     EXPECT_TRUE(Refusal([] {
                     SaveRecord(u"tblUsers"_s, 4, {{u"UserRole"_s, u"Администратор"_s}});
                 }).contains(u"нужен пароль"_s));
