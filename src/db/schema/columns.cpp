@@ -1,5 +1,6 @@
 #include "db/schema/columns.h"
 
+#include "data/replica/member/marks.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/tables/fields.h"
@@ -49,6 +50,9 @@ bool SetFieldNullable(const QString& table, const QString& field, bool nullable)
                 QuoteName(table), QuoteName(field), value, condition));
         };
         Transaction transaction(db.Con());
+        // Null and an empty text look alike. Replicas replace them by themselves, and marks would
+        // cost their unsent edits.
+        const UnmarkedWrites unmarked(db.Con());
         if (!nullable)
             replace(empty, u"IS NULL"_s);
         db.Cat().SetNullable(table, field, nullable);

@@ -1,4 +1,5 @@
 #include "data/replica/member.h"
+#include "data/replica/member/marks.h"
 #include "seeds.h"
 
 #include <QDateTime>
@@ -111,7 +112,7 @@ private:
         if (field.name == u"Name" || (Ado::IsText(field.type) && Pick(2) == 0))
             return NewWord();
         if (Ado::IsText(field.type))
-            return texts[Pick(int(texts.size()))];
+            return texts[Pick(int(texts.size()) - int(!field.nullable))];
         return field.type == Ado::Boolean ? u"True"_s : numbers[Pick(int(numbers.size()))];
     }
 
@@ -192,7 +193,7 @@ private:
         const SchemaColumn& column = fields[Pick(int(fields.size()))];
         const QString field = column.name;
         Catalogue catalogue(Master());
-        switch (Pick(5)) {
+        switch (Pick(6)) {
             case 0:
                 Excuse(Master(), field, table);
                 Master().Execute(u"ALTER TABLE tblMain DROP COLUMN "_s + field);
@@ -204,22 +205,50 @@ private:
             case 3:
                 return catalogue.SetDefault(
                     table, field, Ado::IsText(column.type) ? u"'%1'"_s.arg(newName) : u"1"_s);
+            case 4:
+                return Ado::IsText(column.type) ? SwitchNull(column) : void();
             default:
-                return RetypeField(field);
+                return RetypeField(column);
         }
+    }
+
+    /// As the program does when a field becomes unique, and when it is no longer.
+    void SwitchNull(const SchemaColumn& column) {
+        const UnmarkedWrites unmarked(Master());
+        const auto replace = [&](const QString& from, const QString& to) {
+            Master().Execute(
+                u"UPDATE tblMain SET %1 = %2 WHERE %1 %3"_s.arg(column.name, to, from));
+        };
+        if (column.nullable)
+            replace(u"IS NULL"_s, u"''"_s);
+        Catalogue catalogue(Master());
+        catalogue.SetNullable(u"tblMain"_s, column.name, !column.nullable);
+        catalogue.SetDefault(u"tblMain"_s, column.name, column.nullable ? u"''"_s : QString());
+        if (!column.nullable)
+            replace(u"= ''"_s, u"NULL"_s);
     }
 
     /// The master refuses while one of its own values doesn't fit, so these are put right first.
     /// The replicas hold others.
-    void RetypeField(const QString& field) {
-        static const QStringList types = {u"TEXT(20)"_s, u"TEXT(12)"_s, u"MEMO"_s,  u"INTEGER"_s,
-                                          u"DOUBLE"_s,   u"CURRENCY"_s, u"YESNO"_s, u"DATETIME"_s};
+    void RetypeField(const SchemaColumn& column) {
+        static const QStringList types = {u"TEXT(20)"_s,
+                                          u"TEXT(12) NOT NULL DEFAULT ''"_s,
+                                          u"MEMO"_s,
+                                          u"INTEGER"_s,
+                                          u"DOUBLE"_s,
+                                          u"CURRENCY"_s,
+                                          u"TEXT(20) NOT NULL DEFAULT 'd'"_s,
+                                          u"YESNO"_s,
+                                          u"DATETIME"_s};
+        const QString field = column.name;
         const QString definition = field + u' ' + types[Pick(int(types.size()))];
         const auto retype = [&] { Catalogue(Master()).RetypeColumn(u"tblMain"_s, definition); };
         if (Refusal(retype).isEmpty())
             return;
         Excuse(Master(), field, u"tblMain"_s);
-        Master().Execute(u"UPDATE tblMain SET %1 = Null"_s.arg(field));
+        const bool isRequired = Ado::IsText(column.type) && !column.nullable;
+        Master().Execute(
+            u"UPDATE tblMain SET %1 = %2"_s.arg(field, isRequired ? u"''"_s : u"Null"_s));
         (void)Refusal(retype);  // a yes/no field can't be emptied, and is no date
     }
 

@@ -253,6 +253,7 @@ TEST_F(Replicas, FieldsAreAddedInTheMasterAndKeysRenumberedNowhere) {
 }
 
 TEST_F(Replicas, WorkOnFieldsOverwritesNoUnsentEdit) {
+    db.Con().Execute(u"UPDATE tblMain SET Name = '' WHERE ID > 1"_s);
     MakeBranch();
     InBranch(u"UPDATE tblMain SET City = 'Торжок'"_s);
     for (const QString& type : {u"Текстовый"_s, u"Да/Нет"_s, u"Числовой"_s}) {
@@ -268,7 +269,18 @@ TEST_F(Replicas, WorkOnFieldsOverwritesNoUnsentEdit) {
     SaveField(name);
     DeleteField(u"qdfMain"_s, u"Born"_s);
     ASSERT_TRUE(ExchangeChanges(branch, Direction::Both));
-    EXPECT_EQ(Value(u"SELECT COUNT(Surname) FROM tblMain WHERE City = 'Торжок'"_s), 3);
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblMain WHERE City = 'Торжок'"_s), 3);
+
+    // Empty names are Null while they are unique, and empty texts again afterwards.
+    InBranch(u"UPDATE tblMain SET City = 'Бежецк'"_s);
+    name = LoadField(u"qdfMain"_s, u"Surname"_s);
+    name.properties.unique = FieldProperties::Uniqueness::None;
+    SaveField(name);
+    ASSERT_TRUE(ExchangeChanges(branch, Direction::Both));
+    for (const QVariant& rows :
+         {Value(u"SELECT COUNT(*) FROM tblMain WHERE City = 'Бежецк'"_s),
+          InBranch(u"SELECT COUNT(Surname) FROM tblMain WHERE City = 'Бежецк'"_s)})
+        EXPECT_EQ(rows, 3);
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblReplicaConflicts WHERE TableName = 'tblMain'"_s), 0);
 }
 

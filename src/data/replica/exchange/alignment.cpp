@@ -38,9 +38,9 @@ QStringList ColumnNames(const TableDeclaration& table) {
 
 /// Returns what a row gets in a field that no longer takes Null.
 QString FillerOf(const ColumnDeclaration& column) {
-    if (!column.Default().isEmpty())
-        return column.Default();
-    return column.IsText() ? u"''"_s : u"0"_s;
+    if (column.IsText())
+        return u"''"_s;
+    return column.Default().isEmpty() ? u"0"_s : column.Default();
 }
 
 /// Returns the rows whose present version `model` has never seen.
@@ -78,10 +78,8 @@ void CarryRetypedFields(Database& file, Layout& own, Database& model, const Layo
                 continue;
             ColumnDeclaration column = retyped->column;
             column.name = field.column.name;
-            // The fields get their final declarations when all rows have arrived. Until then only a
-            // text may refuse Null: its rows become empty texts here, as they did in the master,
-            // and so need no marks.
-            column.notNull = column.notNull && column.IsText();
+            // The fields get their final declarations when all rows have arrived.
+            column.notNull = false;
             const int oldType = field.column.AdoType();
             const RetypedRows rows = FindRetypedRows(table.name, column, oldType, file);
             field.id = retyped->id;
@@ -207,7 +205,7 @@ void Alignment::Declare(const MemberTable& wanted) {
         if (old.defaultValue != column.defaultValue)
             WriteOutDefault(wanted.name, old, m_file);
         if (column.notNull && !old.notNull)
-            ReplaceValues(wanted, column.name, u"NULL"_s, FillerOf(column));
+            ReplaceValues(wanted, column, u"NULL"_s, FillerOf(column));
     }
     if (ColumnNames(before) == ColumnNames(after))
         Redeclare(before, after, m_file);
@@ -232,8 +230,12 @@ void Alignment::CreateIndexes(const MemberTable& table) {
 void Alignment::PrepareForUniqueIndex(const MemberTable& table, const QStringList& fields) {
     TableDeclaration declaration = table.Declaration();
     QStringList names;
-    for (const QString& field : fields)
+    for (const QString& field : fields) {
+        const ColumnDeclaration& column = declaration.Column(field);
+        if (column.IsText() && !column.notNull)
+            ReplaceValues(table, column, u"''"_s, u"NULL"_s);
         names += Bracketed(field);
+    }
     Statement repeated(
         m_file,
         u"SELECT %1 FROM %2 WHERE %3 IS NOT NULL GROUP BY %1 "
@@ -242,26 +244,22 @@ void Alignment::PrepareForUniqueIndex(const MemberTable& table, const QStringLis
             .toUtf8());
     if (!repeated.Step())
         return;
-    repeated.Reset();
-    for (const QString& field : fields)
-        if (const ColumnDeclaration& column = declaration.Column(field);
-            column.IsText() && !column.notNull)
-            ReplaceValues(table, field, u"''"_s, u"NULL"_s);
-    if (!repeated.Step())
-        return;
     QVariantList values;
     for (const QString& field : fields)
         values += repeated.Value(int(values.size()), declaration.Column(field).AdoType());
     throw ClashError(table.name, fields, values);
 }
 
-/// `from` and `to` are SQLite's literals.
-void Alignment::ReplaceValues(const MemberTable& table, const QString& field, const QString& from,
-                              const QString& to) {
-    const QString condition = Bracketed(field) + u" IS "_s + from;
-    MarkRows(m_file, table.name, table.id, condition);
-    Run(u"UPDATE %1 SET %2 = %3 WHERE %4"_s.arg(Bracketed(table.name), Bracketed(field), to,
-                                                condition));
+/// `from` and `to` are SQLite's literals. Those of a text both mean that it is empty, and every
+/// file replaces them alike. So only the other rows travel: a mark would cost unsent edits
+/// elsewhere.
+void Alignment::ReplaceValues(const MemberTable& table, const ColumnDeclaration& column,
+                              const QString& from, const QString& to) {
+    const QString field = Bracketed(column.name);
+    const QString condition = field + u" IS "_s + from;
+    if (!column.IsText())
+        MarkRows(m_file, table.name, table.id, condition);
+    Run(u"UPDATE %1 SET %2 = %3 WHERE %4"_s.arg(Bracketed(table.name), field, to, condition));
 }
 
 Filter Alignment::WithNewNames(Filter filter) const {

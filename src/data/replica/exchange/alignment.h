@@ -39,8 +39,8 @@ private:
     void Declare(const MemberTable& wanted);
     void CreateIndexes(const MemberTable& table);
     void PrepareForUniqueIndex(const MemberTable& table, const QStringList& fields);
-    void ReplaceValues(const MemberTable& table, const QString& field, const QString& from,
-                       const QString& to);
+    void ReplaceValues(const MemberTable& table, const ColumnDeclaration& column,
+                       const QString& from, const QString& to);
     void Run(const QString& sql);
 
     Database& m_file;
