@@ -24,6 +24,19 @@ public:
     }
 };
 
+class LetterCaseFormat : public ValueFormat {
+public:
+    explicit LetterCaseFormat(bool isUpper) : m_isUpper(isUpper) {}
+
+    std::optional<QString> Apply(const QVariant& value) const override {
+        const QString text = ToText(value);
+        return m_isUpper ? text.toUpper() : text.toLower();
+    }
+
+private:
+    const bool m_isUpper;
+};
+
 struct NamedPattern {
     QStringView name;
     QStringView pattern;
@@ -61,6 +74,8 @@ QString ExpandFormatName(const QString& pattern) {
 std::shared_ptr<const ValueFormat> ReadFormat(QStringView pattern) {
     if (SameText(pattern, u"Да/Нет") || SameText(pattern, u"Yes/No"))
         return std::make_shared<YesNoFormat>();
+    if (pattern == u">" || pattern == u"<")
+        return std::make_shared<LetterCaseFormat>(pattern == u">");
     // The first character that stands for a digit or a part of a date decides between the two
     // kinds.
     for (QStringView rest = pattern; !rest.empty(); TakeLiteral(rest)) {

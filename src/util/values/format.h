@@ -18,8 +18,9 @@ namespace Values {
 /// week and w the weekday (a week starts on Sunday, and week 1 contains 1 January); q the quarter.
 ///
 /// Numbers consist of 0 # , . %: "###,###0.000" gives 1 234,500. ";" separates the patterns for
-/// positive numbers, negative numbers and zero. "Да/Нет" formats yes/no values. All other
-/// characters are copied, and so are a text in quotes and the character behind a backslash.
+/// positive numbers, negative numbers and zero. "Да/Нет" formats yes/no values. ">" alone gives
+/// capital letters, "<" small ones. All other characters are copied, and so are a text in quotes
+/// and the character behind a backslash.
 class FormatPattern {
 public:
     FormatPattern() = default;

@@ -86,6 +86,8 @@ QString FormatNumber(const Term& number, QStringView pattern) {
 
 QString FormatOnServer(const Term& value, const QString& pattern) {
     const QString spelled = Values::ExpandFormatName(pattern);
+    if (spelled == u">" || spelled == u"<")
+        return (spelled == u">" ? u"UPPER(%1)"_s : u"LOWER(%1)"_s).arg(AsText(value).sql);
     const std::shared_ptr<const Values::ValueFormat> format = Values::ReadFormat(spelled);
     if (!format)
         return AsText(value).sql;
