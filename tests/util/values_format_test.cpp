@@ -72,6 +72,7 @@ TEST(Format, Dates) {
         {date, u"h:n d.m"_s, u"14:7 6.3"_s},
         {date, u"ww w q"_s, u"10 4 1"_s},
         {date, u"Long Date"_s, u"6 марта 2024"_s},
+        {date, u"ddddd"_s, u"06.03.2024"_s},
         {MakeDate(2024, 12, 31), u"ww"_s, u"53"_s},
         {Values::ToDayNumber(date), u"MM-dd"_s, u"03-06"_s},
     });

@@ -45,7 +45,8 @@ constexpr NamedPattern NamedPatterns[] = {
     {u"General Number", u""},       {u"General Date", u""},         {u"Standard", u"#,##0.00"},
     {u"Currency", u"#,##0.00р."},   {u"Percent", u"0.00%"},         {u"Fixed", u"0.00"},
     {u"Short Date", u"dd.MM.yyyy"}, {u"Long Date", u"d MMMM yyyy"}, {u"Short Time", u"HH:mm"},
-    {u"Long Time", u"HH:mm:ss"},    {u"Medium Date", u"dd-MMM-yy"},
+    {u"Long Time", u"HH:mm:ss"},    {u"Medium Date", u"dd-MMM-yy"}, {u"ddddd", u"dd.MM.yyyy"},
+    {u"dddddd", u"d MMMM yyyy"},    {u"ttttt", u"HH:mm:ss"},
 };
 
 }  // namespace
