@@ -309,6 +309,29 @@ TEST_F(WorkOnServer, ALineThatBreaksInTheMiddleOfASaveLosesNothing) {
     EXPECT_EQ(Ask(u"SELECT OldValue, NewValue FROM tblUpdatesHistory"_s), u"Тверь Ржев");
 }
 
+TEST_F(WorkOnServer, WhoStopsARefreshKeepsTheViewAndItsColumns) {
+    struct Impatience : Patience {
+        Impatience() { Install(this); }
+        bool IsOver(std::chrono::milliseconds running) override { return running.count() > 400; }
+        void StatementEnded() override {}
+    };
+    Connection colleague;
+    static_cast<const PostgresDatabase&>(database).Open(colleague);
+    {
+        const Transaction transaction(colleague);
+        // The next connection reads the views anew, and has to wait for their texts.
+        colleague.ExecuteAsWritten(
+            u"SELECT pg_terminate_backend(pid) FROM pg_stat_activity WHERE pid <> pg_backend_pid()"_s);
+        colleague.ExecuteAsWritten(u"LOCK TABLE pg_description IN ACCESS EXCLUSIVE MODE"_s);
+        const Impatience impatience;
+        RunToolbarButton(Table(), u"Refresh"_s);
+        RunToolbarButton(Table(), u"Refresh"_s);
+    }
+    RunToolbarButton(Table(), u"Refresh"_s);
+    EXPECT_EQ(Table().DbTable(), u"qdfMain");
+    EXPECT_TRUE(Rows().FindColumn(u"NameCalc"_s));
+}
+
 TEST_F(WorkOnABadLine, WhoHasSeenTheLostCopyAfterF5MayCopyAgain) {
     const auto copyInVain = [&] {
         line.SetUnplugged(true);

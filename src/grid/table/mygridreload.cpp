@@ -1,3 +1,4 @@
+#include "data/catalogue.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/host.h"
@@ -193,8 +194,9 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
 
 /// Patients who were found before must not stand under the name that is searched for now.
 void MyGrid::Private::ShowReadFailure(const DbError& error, bool isNewSearch) {
+    using enum DbError::Kind;
     const bool isPassing =
-        error.kind() == DbError::Kind::Locked || error.kind() == DbError::Kind::Disconnected;
+        error.kind() == Locked || error.kind() == Disconnected || error.kind() == Stopped;
     if (isNewSearch && isPassing && grdMain->DataSource()) {
         ShowRows(nullptr);
         captions->SetCount({});
@@ -209,12 +211,20 @@ void MyGrid::Private::ReadAgain() {
         owner.Refresh({.keepPoz = true, .refreshTree = true});
 }
 
-/// A view that was deleted leaves its table behind.
+/// A view that was deleted leaves its table behind. Throws when the catalogue can't be read, which
+/// `TableExists` would take for a missing view.
 bool MyGrid::Private::FindTable() {
     TableIdentity& identity = m_table.identity;
-    if (TableExists(identity.name))
+    const Catalogue catalogue(CDb::Instance().Con());
+    const auto exists = [&](const QString& name) {
+        if (const SchemaView* view = catalogue.FindView(name))
+            return view->name == name;
+        const SchemaTable* table = catalogue.FindTable(name);
+        return table && table->name == name;
+    };
+    if (exists(identity.name))
         return true;
-    if (identity.name.startsWith(u"qdf") && TableExists(PairName(identity.name))) {
+    if (identity.name.startsWith(u"qdf") && exists(PairName(identity.name))) {
         identity = {.name = PairName(identity.name)};
         // The view's own fields went with it.
         grdMain->SetDataSource(nullptr);

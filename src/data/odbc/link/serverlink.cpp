@@ -138,7 +138,8 @@ void ServerLink::Fail(OdbcFailure failure) {
     // Only the first line is used, since the server's own messages may contain values.
     if (m_lostTransaction)
         m_lossReason = error.Text().section(u'\n', 0, 0);
-    m_outages += failure.isConnectionLost || error.kind() == DbError::Kind::Locked;
+    m_outages +=
+        failure.isConnectionLost || failure.isStopped || error.kind() == DbError::Kind::Locked;
     throw error;
 }
 
