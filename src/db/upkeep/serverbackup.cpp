@@ -94,6 +94,13 @@ bool TryRestore(const std::function<void()>& restore) {
         restore();
         return true;
     } catch (const DbError& error) {
+        if (error.kind() == DbError::Kind::Locked) {
+            messages.ShowMessage(
+                u"База данных не восстановлена: она ещё открыта в другой программе. Закройте её на "
+                u"всех компьютерах и повторите."_s,
+                Messages::Icon::Warning);
+            return false;
+        }
         messages.ShowErrorMessage(
             u"RestoreBackup"_s, error,
             {.suffix = u"\n\nДля восстановления вашему имени на сервере нужна роль dbcreator; роли "

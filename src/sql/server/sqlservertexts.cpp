@@ -142,11 +142,11 @@ QString RestartCounter(const QString& table) {
 DbError::Kind KindOf(const OdbcFailure::Record& error) {
     using enum DbError::Kind;
     static constexpr std::pair<int, DbError::Kind> kinds[] = {
-        {208, NoTable},  {3701, NoTable},   {3705, NoTable},   {4902, NoTable},   {207, NoField},
-        {4104, NoField}, {8158, NoField},   {8159, NoField},   {102, Syntax},     {156, Syntax},
-        {5074, Syntax},  {2601, Duplicate}, {2627, Duplicate}, {1505, Duplicate}, {1205, Locked},
-        {1222, Locked},  {241, Mismatch},   {242, Mismatch},   {245, Mismatch},   {8114, Mismatch},
-        {2628, TooLong}, {8152, TooLong},   {515, Required},   {3906, ReadOnly},
+        {208, NoTable},   {3701, NoTable},   {3705, NoTable},   {4902, NoTable},   {207, NoField},
+        {4104, NoField},  {8158, NoField},   {8159, NoField},   {102, Syntax},     {156, Syntax},
+        {5074, Syntax},   {2601, Duplicate}, {2627, Duplicate}, {1505, Duplicate}, {1205, Locked},
+        {1222, Locked},   {3101, Locked},    {241, Mismatch},   {242, Mismatch},   {245, Mismatch},
+        {8114, Mismatch}, {2628, TooLong},   {8152, TooLong},   {515, Required},   {3906, ReadOnly},
     };
     const auto found =
         std::ranges::find(kinds, error.number, &std::pair<int, DbError::Kind>::first);
