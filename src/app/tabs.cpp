@@ -244,11 +244,8 @@ void ShowTab() {
         return;
     if (!grid->Enable())
         grid->OpenGrid();
-    // A server doesn't tell who has written what, so there the number of records decides.
-    else if (!CDb::Instance().Con().IsOnServer() || grid->HasOtherTotal())
-        grid->Refresh({.keepPoz = true, .keepSaved = true, .ifWritten = true});
-    else if (!grid->SubTables().isEmpty())
-        grid->RquerySub();
+    else
+        grid->RefreshIfWritten();
     SetFocusSafe(&grid->MainGrid());
     Messages::Installed().ShowStatus(u"Готово"_s);
 }

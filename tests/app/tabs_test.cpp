@@ -90,6 +90,17 @@ TEST_F(Tabs, ShowWhatOthersAdded) {
     EXPECT_EQ(GetTabGrid(0)->RecordCount(), 1);
 }
 
+TEST_F(Tabs, ShowWhatWasAddedInAWindowOverThem) {
+    MainWindow().show();
+    RefreshTabs();
+    frmTable& window = *OpenTableWindow({.dbTable = u"tblMain"_s});
+    db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Анна')"_s);
+    EXPECT_EQ(GetTabGrid(0)->RecordCount(), 0);
+    window.Unload();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(GetTabGrid(0)->RecordCount(), 1);
+}
+
 TEST_F(Tabs, GiveWayWhenTheirTableIsDropped) {
     Choose({.others = {u"tblVisits"_s, u"tblUsers"_s}});
     GoTo(2);

@@ -13,6 +13,7 @@
 #include "ui/looks/twips.h"
 #include "ui/windows/formposition.h"
 #include "ui/windows/loadedwindows.h"
+#include "ui/windows/runlater.h"
 #include "ui/windows/screenroom.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
@@ -26,6 +27,21 @@
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+/// The same records may have been changed in the window that closes.
+void RefreshTablesOf(QWidget& window) {
+    for (MyGrid* grid : window.findChildren<MyGrid*>()) {
+        RunLater(grid, [grid] {
+            if (grid->isVisible() && !grid->IsClosed() && !grid->HasPendingEdit() &&
+                !QApplication::activeModalWidget())
+                grid->RefreshIfWritten();
+        });
+    }
+}
+
+}  // namespace
 
 frmTable::frmTable(QWidget* owner, const TableWindow& options, bool chooseMode)
     : AppWindow(owner), mgrdMain(Named<MyGrid>("mgrdMain")) {
@@ -95,6 +111,8 @@ void frmTable::Unloading() {
     SaveFormPosition(*this, {.key = windowTitle()});
     mgrdMain->CloseGrid();
     Messages::Installed().ShowStatus(u"Готово"_s);
+    if (!mgrdMain->ChooseMode() && parentWidget())
+        RefreshTablesOf(*parentWidget());
 }
 
 bool frmTable::KeyDown(QKeyEvent& event) {

@@ -100,6 +100,9 @@ public:
     /// Reads the rows again. Returns false when a pending row could not be saved or the rows could
     /// not be read; the reason has then been shown.
     bool Refresh(const GridReload& reload = {});
+    /// Does the same if anybody has written what the table shows, and keeps the current record.
+    /// Call it when the user comes back to the table.
+    void RefreshIfWritten();
     /// Updates the buttons, captions and panes for the current record.
     void RowColChange();
     /// Saves what is being typed in the grid and its panes. Returns false when that is refused: the
@@ -117,8 +120,6 @@ public:
     int RecordCount() const;
     /// Returns the number of all rows of the table at the last count.
     int TotalCount() const;
-    /// Counts again if anything was written since, and returns whether the number has changed.
-    bool HasOtherTotal();
     /// Returns the position of the current record from 1, or 0 without one.
     int AbsolutePozition() const;
     void MoveFirst();

@@ -91,6 +91,15 @@ bool MyGrid::Refresh(const GridReload& reload) {
     return d->LoadTotalsAndTree(reload);
 }
 
+void MyGrid::RefreshIfWritten() {
+    CDb& db = CDb::Instance();
+    // A server doesn't tell who has written what, so there the number of records decides.
+    if (!db.Con().IsOnServer() || db.CountTotal(DbTable(), d->sums) != d->total)
+        Refresh({.keepPoz = true, .keepSaved = true, .ifWritten = true});
+    else if (!SubTables().isEmpty())
+        RquerySub();
+}
+
 /// What may take long comes when the rows are on screen already.
 bool MyGrid::Private::LoadTotalsAndTree(const GridReload& reload) {
     Count();

@@ -212,10 +212,6 @@ int MyGrid::TotalCount() const {
     return d->total;
 }
 
-bool MyGrid::HasOtherTotal() {
-    return CDb::Instance().CountTotal(DbTable(), d->sums) != d->total;
-}
-
 int MyGrid::AbsolutePozition() const {
     return RecordsetPosition(d->m_view.Rows(), &d->m_view);
 }
