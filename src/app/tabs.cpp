@@ -10,10 +10,12 @@
 #include "ui/controls/value.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/icons.h"
+#include "ui/windows/busyinput.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
 
+#include <QElapsedTimer>
 #include <QScopedValueRollback>
 #include <QVBoxLayout>
 
@@ -229,6 +231,8 @@ bool CommitAllGrids() {
 void ShowTab() {
     if (Program::Instance().changingTabs)
         return;
+    QElapsedTimer time;
+    time.start();
     const ReadBatch batch(CDb::Instance().Con());
     if (CDb::Instance().IsOpen())
         EnableTabs();
@@ -246,6 +250,9 @@ void ShowTab() {
         grid->OpenGrid();
     else
         grid->RefreshIfWritten();
+    // The former tab was still on screen.
+    if (time.hasExpired(BusyInput::longEnoughToClick))
+        BusyInput::DropClicksAt({grid});
     SetFocusSafe(&grid->MainGrid());
     Messages::Installed().ShowStatus(u"Готово"_s);
 }

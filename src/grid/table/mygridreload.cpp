@@ -33,8 +33,6 @@ const QString recordIsUnseen =
     u"Запись сохранена, но здесь её не видно: её скрывают фильтры, условие таблицы или права. "
     u"Проверьте, какая запись выбрана сейчас!"_s;
 
-constexpr qint64 longEnoughToClick = 500;  // milliseconds
-
 /// The user has not asked for the reload, and would go on with whoever stands first now.
 const QString recordIsGone =
     u"Выбранной записи здесь больше нет: её удалили или скрыли. "
@@ -86,7 +84,8 @@ bool MyGrid::Refresh(const GridReload& reload) {
         return true;
     d->PaintRows();
     // Who has clicked at a patient or button meanwhile meant the rows before.
-    if (hadRows && d->grdMain->DataSource() != before.lock() && time.hasExpired(longEnoughToClick))
+    if (hadRows && d->grdMain->DataSource() != before.lock() &&
+        time.hasExpired(BusyInput::longEnoughToClick))
         BusyInput::DropClicksAt({d->grdMain, d->subTables, d->pictures, d->rightPanel, d->tbrMain});
     return d->LoadTotalsAndTree(reload);
 }

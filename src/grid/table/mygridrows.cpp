@@ -10,10 +10,12 @@
 #include "grid/table/mygridparts.h"
 #include "grid/toolbar/gridtoolbar.h"
 #include "ui/controls/value.h"
+#include "ui/windows/busyinput.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
 
 #include <QAction>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 
 #include <algorithm>
@@ -37,6 +39,8 @@ void MyGrid::RowColChange() {
 }
 
 void MyGrid::Private::RowColChange(GridControl&, const QVariant& lastRow, int lastColumn) {
+    QElapsedTimer time;
+    time.start();
     const ReadBatch batch(CDb::Instance().Con());
     TableGrid::RowColChange(*grdMain, lastRow, lastColumn);
     if (grdMain->Col() < 0 || m_table.identity.name.isEmpty())
@@ -48,6 +52,9 @@ void MyGrid::Private::RowColChange(GridControl&, const QVariant& lastRow, int la
     EnableRecordButtons();
     FollowVisibilityRules();
     FollowRecord();
+    // The panes still showed what belongs to the former record.
+    if (time.hasExpired(BusyInput::longEnoughToClick))
+        BusyInput::DropClicksAt({subTables, pictures, rightPanel});
     if (lastColumn == -1 && m_table.chooseMode)
         SetFocusSafe(txtQuickSearch);
 }

@@ -30,6 +30,9 @@ bool IsClosing();
 /// made them for what has not happened.
 void Deliver();
 
+/// Work of so many milliseconds is long enough for a click in between.
+constexpr int longEnoughToClick = 500;
+
 /// Drops the clicks that were made inside these widgets until now, and all keys and clicks that
 /// followed them. Call it when the widgets show something else, or a click would hit what the user
 /// has not seen.

@@ -267,30 +267,44 @@ TEST_F(ShownTable, NeverShowsFormerRowsUnderASearchThatALockHeldUp) {
     EXPECT_EQ(Current(u"Name"_s), u"Анна");
 }
 
-// The next visit would go to a patient whom the user has not even seen.
+// The next visit would go to a patient whom the user has not even seen, and a tick to her visit.
 TEST_F(ShownTable, DropsAClickAtFormerRowsThatWaitsForALock) {
+    const auto copy = [&](const QString& rows) { db.Con().Execute(u"INSERT INTO %1"_s.arg(rows)); };
     for (int i = 0; i < 6; ++i)
-        db.Con().Execute(u"INSERT INTO tblMain (Name, City) SELECT Name, City FROM tblMain"_s);
+        copy(u"tblMain (Name, City) SELECT Name, City FROM tblMain"_s);
+    copy(u"tblVisits (MainID) SELECT ID FROM tblMain"_s);
+    for (int i = 0; i < 4; ++i)
+        copy(u"tblVisits (MainID) SELECT MainID FROM tblVisits"_s);
+    Set(u"qdfMain.SubTables"_s, u"tblVisits|Один-ко-многим|MainID|=|ID||0"_s);
     grid.OpenGrid();
-    QWidget& rows = *grid.MainGrid().findChild<QTableView*>()->viewport();
     Connection colleague;
     colleague.Open(path);
     for (const bool isLocked : {true, false}) {
-        grid.SetFiltersFullString(u"|-1|И||City|=|%1|"_s.arg(isLocked ? u"Ржев"_s : u"Старица"_s));
-        QCoreApplication::processEvents();
-        std::jthread saving;
-        if (isLocked) {
-            colleague.File().Run("BEGIN EXCLUSIVE");
-            saving = std::jthread([&] {
-                std::this_thread::sleep_for(700ms);
-                colleague.File().Run("ROLLBACK");
-            });
-        }
-        User::Clicks(rows);
-        EXPECT_TRUE(grid.Refresh());
-        for (int turn = 0; turn < 3; ++turn)
+        const QString city = isLocked ? u"Ржев"_s : u"Старица"_s;
+        const std::pair<GridControl*, std::function<void()>> steps[] = {
+            {&grid.MainGrid(),
+             [&] {
+                 grid.SetFiltersFullString(u"|-1|И||City|=|%1|"_s.arg(city));
+                 grid.Refresh();
+             }},
+            {grid.GetCurrentSubGrid(), [&] { grid.MoveNext(); }},
+        };
+        for (const auto& [clicked, step] : steps) {
             QCoreApplication::processEvents();
-        EXPECT_EQ(grid.AbsolutePozition() == 1, isLocked);
+            std::jthread saving;
+            if (isLocked) {
+                colleague.File().Run("BEGIN EXCLUSIVE");
+                saving = std::jthread([&] {
+                    std::this_thread::sleep_for(700ms);
+                    colleague.File().Run("ROLLBACK");
+                });
+            }
+            User::Clicks(*clicked->findChild<QTableView*>()->viewport());
+            step();
+            for (int turn = 0; turn < 3; ++turn)
+                QCoreApplication::processEvents();
+            EXPECT_EQ(clicked->DataSource()->AbsolutePosition() == 1, isLocked);
+        }
     }
 }
 
