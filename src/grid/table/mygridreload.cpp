@@ -155,6 +155,8 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
     const bool first = !grdMain->DataSource();
     const bool keepsPlace = reload.keepPoz || CDb::Instance().KeepPoz();
     const QVariant place = keepsPlace ? grdMain->Bookmark() : QVariant();
+    const bool wasOnNewLine =
+        keepsPlace && grdMain->GetAddState() == GridControl::OnEmptyLine && owner.RecordCount() > 0;
     const int line = grdMain->Row();
     const int leftColumn = HasOwnColumns() ? grdMain->LeftCol() : -1;
     if (first)
@@ -172,7 +174,7 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
             ShowResult(rows, query);
             if (first)
                 PrepareFirstPaint();
-            else
+            else if (!wasOnNewLine || reload.goToId != 0 || !grdMain->GoToNewLine())
                 GoToPlace(reload, place, line);
             // The user may have scrolled away from the current cell, which new rows bring into
             // view.
@@ -181,7 +183,8 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
         }
         QStringList problems{GetRecordRulesProblem(m_table.identity.name),
                              query ? QString() : filters->Problem()};
-        const bool isLost = reload.goToId == 0 && place.isValid() && grdMain->Bookmark() != place;
+        const bool isLost =
+            reload.goToId == 0 && Values::HasValue(place) && grdMain->Bookmark() != place;
         // The view's own condition or a rule may now leave out what was saved.
         if (isLost && reload.afterSave)
             problems += recordIsUnseen;

@@ -150,6 +150,15 @@ TEST_F(ShownTable, TellsWhenTheCurrentRecordIsGoneAfterAReloadThatNobodyAskedFor
         EXPECT_TRUE(grid.Refresh({.keepPoz = true, .keepSaved = true}));
         EXPECT_EQ(Text(u"lblError"_s).contains(u"больше нет"), isDeleted);
     }
+
+    // What is typed next must not replace a text of the first record.
+    grid.MainGrid().SetAllowAddNew(true);
+    ASSERT_TRUE(grid.MainGrid().GoToNewLine());
+    db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Глеб')"_s);
+    EXPECT_TRUE(grid.Refresh({.keepPoz = true, .keepSaved = true}));
+    EXPECT_EQ(grid.RecordCount(), 2);
+    EXPECT_EQ(grid.MainGrid().GetAddState(), GridControl::OnEmptyLine);
+    EXPECT_TRUE(grid.findChild<QLabel*>(u"lblError"_s)->isHidden());
 }
 
 TEST_F(ShownTable, AReloadShowsWhatBelongsToTheSameRecord) {
