@@ -101,6 +101,8 @@ struct MyGrid::Private : TableGrid {
     /// The count and the totals as they were last read.
     QueryCache sums;
     KeptRecords kept;
+    /// The record that became current when the user's own was gone.
+    QVariant unchosen;
     /// Runs while the totals are missing, because reading them would have kept somebody waiting.
     QTimer readTotals;
     /// True once they have taken long, so that the rows don't wait for another try.

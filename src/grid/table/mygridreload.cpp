@@ -183,12 +183,15 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
         }
         QStringList problems{GetRecordRulesProblem(m_table.identity.name),
                              query ? QString() : filters->Problem()};
-        const bool isLost =
-            reload.goToId == 0 && Values::HasValue(place) && grdMain->Bookmark() != place;
+        const bool keepsRecord = reload.goToId == 0 && Values::HasValue(place);
+        const bool isLost = keepsRecord && grdMain->Bookmark() != place;
         // The view's own condition or a rule may now leave out what was saved.
         if (isLost && reload.afterSave)
             problems += recordIsUnseen;
-        else if (isLost && reload.keepSaved)
+        // Who is away may come back after several such reloads.
+        const bool isUnchosen = reload.keepSaved && keepsRecord && (isLost || place == unchosen);
+        unchosen = isUnchosen ? grdMain->Bookmark() : QVariant();
+        if (isUnchosen)
             problems += recordIsGone;
         problems.removeAll(QString());
         if (!problems.isEmpty())

@@ -145,20 +145,28 @@ TEST_F(ShownTable, KeepsTheUsersPlace) {
 TEST_F(ShownTable, TellsWhenTheCurrentRecordIsGoneAfterAReloadThatNobodyAskedFor) {
     grid.OpenGrid();
     grid.MainRecordset()->MoveLast();
-    for (const bool isDeleted : {false, true}) {
-        db.Con().Execute(u"DELETE FROM tblMain WHERE ID = %1"_s.arg(isDeleted ? 3 : 2));
+    const QLabel& problem = *grid.findChild<QLabel*>(u"lblError"_s);
+    const auto isGone = [&](int deleted) {
+        db.Con().Execute(u"DELETE FROM tblMain WHERE ID = %1"_s.arg(deleted));
         EXPECT_TRUE(grid.Refresh({.keepPoz = true, .keepSaved = true}));
-        EXPECT_EQ(Text(u"lblError"_s).contains(u"больше нет"), isDeleted);
-    }
+        return !problem.isHidden() && problem.text().contains(u"больше нет");
+    };
+    EXPECT_FALSE(isGone(2));
+    EXPECT_TRUE(isGone(3));
+    EXPECT_TRUE(isGone(0)) << "the user may be away";
+    db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Ия')"_s);
+    grid.Refresh();
+    grid.MoveNext();
+    EXPECT_FALSE(isGone(0));
 
     // What is typed next must not replace a text of the first record.
     grid.MainGrid().SetAllowAddNew(true);
     ASSERT_TRUE(grid.MainGrid().GoToNewLine());
     db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Глеб')"_s);
     EXPECT_TRUE(grid.Refresh({.keepPoz = true, .keepSaved = true}));
-    EXPECT_EQ(grid.RecordCount(), 2);
+    EXPECT_EQ(grid.RecordCount(), 3);
     EXPECT_EQ(grid.MainGrid().GetAddState(), GridControl::OnEmptyLine);
-    EXPECT_TRUE(grid.findChild<QLabel*>(u"lblError"_s)->isHidden());
+    EXPECT_TRUE(problem.isHidden());
 }
 
 TEST_F(ShownTable, AReloadShowsWhatBelongsToTheSameRecord) {
