@@ -42,5 +42,6 @@ void AutoRefresh::Tick() {
         grid->Refresh({.statusText = u"Автообновление..."_s,
                        .keepPoz = true,
                        .refreshTree = true,
-                       .keepSaved = true});
+                       .keepSaved = true,
+                       .ifWritten = true});
 }
