@@ -29,16 +29,21 @@ namespace {
 constexpr int mostCopies = 32767;
 
 bool ConfirmTicking(const GridControl& grid, const QString& field, bool value) {
-    const qsizetype count = TableGrid::Of(grid).MatchingRows().size();
+    const QVariantList rows = TableGrid::Of(grid).MatchingRows();
     const QString question =
         u"Установить все значения поля \"%1\" в %2 для всех показанных записей?\n"
         "Всего будет обновлено записей: %3"_s.arg(grid.FindColumn(field)->Caption(),
                                                   value ? u"-1 (Да)"_s : u"0 (Нет)"_s,
-                                                  QString::number(count));
-    return MsgBox({.text = question + BuildKeptRowsText(grid.DataSource()->RecordCount() - count),
-                   .title = u"Подтверждение"_s,
-                   .icon = QMessageBox::Question,
-                   .buttons = QMessageBox::Ok | QMessageBox::Cancel}) == QMessageBox::Ok;
+                                                  QString::number(rows.size()));
+    const QString kept = BuildKeptRowsText(grid.DataSource()->RecordCount() - rows.size());
+    if (MsgBox({.text = question + kept,
+                .title = u"Подтверждение"_s,
+                .icon = QMessageBox::Question,
+                .buttons = QMessageBox::Ok | QMessageBox::Cancel}) != QMessageBox::Ok ||
+        !grid.DataSource())
+        return false;
+    // Others may have changed the records while the question was open.
+    return TableGrid::Of(grid).MatchingRows() == rows || ConfirmTicking(grid, field, value);
 }
 
 QVariantList MatchingKeys(const GridControl& grid, int keyIndex) {
@@ -121,7 +126,7 @@ void SetFieldForAllRecords(MyGrid& owner, GridControl& grid, const QString& fiel
             throw ChangeRefusal();
         const ShownField shown = ShownField::Of(grid, field);
         RequireChangeableField(shown.table, shown.field);
-        if (!ConfirmTicking(grid, field, value) || !grid.DataSource())
+        if (!ConfirmTicking(grid, field, value))
             return;
         const BulkResult result = TickShownRecords(grid, shown, value);
         ShowChangedRecords(owner, grid);
