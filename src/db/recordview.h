@@ -29,6 +29,8 @@ public:
     /// Returns null while the view is closed.
     virtual Recordset* Rows() const = 0;
     virtual bool IsAddingRow() const = 0;
+    /// Returns whether the view shows a record of its own, which does not depend on `Rows`.
+    virtual bool HoldsRecord() const { return IsAddingRow(); }
     /// Returns whether a cell is open for typing.
     virtual bool IsEditing() const { return false; }
     /// Returns false for a grid that has never been opened and so has no columns.

@@ -119,7 +119,7 @@ const RecordView* GetViewOfTable(const QString& table, const RecordView* context
 
 QString SubstituteRecordValues(const QString& text, const RecordView* view, bool visibleOnly) {
     return Guarded(QString(), [&] {
-        if (!view || !(view->IsAddingRow() || HasRow(view->Rows())))
+        if (!view || !(view->HoldsRecord() || HasRow(view->Rows())))
             return QString();
         const auto valueOf = [&](const Reference& reference) -> std::optional<QString> {
             if (!reference.table.isEmpty())

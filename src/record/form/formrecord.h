@@ -53,6 +53,7 @@ public:
     QString BaseDbTable() const override;
     Recordset* Rows() const override { return nullptr; }
     bool IsAddingRow() const override { return m_isNew; }
+    bool HoldsRecord() const override { return true; }
     bool HasFields() const override { return true; }
     std::optional<ViewField> FindField(const QString& dataField) const override;
     std::optional<ViewField> FindFieldByCaption(const QString& caption) const override;

@@ -230,6 +230,20 @@ TEST_F(RecordForm, AsksByNameBeforeAFormulaUndoesAChoiceAndEnterKeepsIt) {
     EXPECT_EQ(Ask(u"SELECT MainID FROM tblVisits WHERE ID = 1"_s), u"3");
 }
 
+TEST_F(RecordForm, OffersAStoredNumberThatFollowsFromOtherBoxes) {
+    Store(u"tblVisits.Price.DefaultValue"_s, u"FORMULA: [MainID] * 100"_s);
+    grid.SetDbTable(u"tblVisits"_s);
+    Open(Edit);
+    TypeInto(u"MainID"_s, u"2"_s);
+    RunProgram({[&] { Click(u"cmdOK"_s); },
+                [&] {
+                    auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+                    ASSERT_TRUE(box);
+                    box->button(QMessageBox::Yes)->click();
+                }});
+    EXPECT_EQ(Ask(u"SELECT Price FROM tblVisits WHERE ID = 1"_s), u"200");
+}
+
 TEST_F(RecordForm, KeepsWhatWasTypedWhenTheRecordIsGone) {
     Open(Edit);
     TypeInto(u"Name"_s, u"Ия"_s);
