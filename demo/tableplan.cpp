@@ -483,7 +483,7 @@ TablePlan Conclusions() {
                  {{u"Заключение",
                    u"PatientNameCalc ConclusionDate DoctorNameCalc DiagnosisNameCalc NextVisit "
                    u"ScanFile ConclusionText Advice"}}},
-        .triggers = {conclusionLeavesForeignVisit},
+        .triggers = conclusionLeavesForeignVisit,
     };
 }
 

@@ -17,14 +17,18 @@ const Trigger conclusionsFollowTheirVisit = {
     .when = Trigger::When::FieldUpdate,
     .field = u"PatientID"_s,
     .sql = u"UPDATE tblConclusions SET PatientID = <PatientID> WHERE ExamID = <ID>"_s};
-const Trigger conclusionLeavesForeignVisit = {
-    .when = Trigger::When::FieldUpdate,
-    .field = u"PatientID"_s,
-    .sql =
-        u"UPDATE tblConclusions SET ExamID = NULL WHERE ID = <ID> AND ExamID NOT IN "
-        u"(SELECT ID FROM tblExams WHERE PatientID = <PatientID>)"_s};
 
 namespace {
+
+/// Two empty patients are the same.
+Trigger LeaveForeignVisitAfterChangeOf(const QString& field) {
+    return {.when = Trigger::When::FieldUpdate,
+            .field = field,
+            .sql =
+                u"UPDATE tblConclusions SET ExamID = NULL WHERE ID = <ID> AND ExamID NOT IN "
+                u"(SELECT ID FROM tblExams WHERE ID = <ExamID> AND PatientID & '' = "
+                u"tblConclusions.PatientID & '')"_s};
+}
 
 const QString checkIsDue = u"CheckConclusionPatients"_s;
 
@@ -88,6 +92,9 @@ QStringList ContradictingConclusions() {
 
 }  // namespace
 
+const Triggers conclusionLeavesForeignVisit = {LeaveForeignVisitAfterChangeOf(u"PatientID"_s),
+                                               LeaveForeignVisitAfterChangeOf(u"ExamID"_s)};
+
 bool HasConclusionsOfVisits() {
     return HasFields(u"tblExams"_s, {u"ID"_s, u"PatientID"_s}) &&
            HasFields(u"tblConclusions"_s, {u"ID"_s, u"PatientID"_s, u"ExamID"_s});
@@ -95,7 +102,8 @@ bool HasConclusionsOfVisits() {
 
 void AddVisitPatientTriggers() {
     AddTrigger(u"qdfExams"_s, conclusionsFollowTheirVisit);
-    AddTrigger(u"qdfConclusions"_s, conclusionLeavesForeignVisit);
+    for (const Trigger& trigger : conclusionLeavesForeignVisit)
+        AddTrigger(u"qdfConclusions"_s, trigger);
     CDb::Instance().StoreOwnSetting(checkIsDue, u"1"_s);
 }
 

@@ -5,12 +5,13 @@
 #include <QString>
 
 // In the practices that began with the demonstration, a conclusion may name the visit that it was
-// written for, and then has the visit's patient. Two triggers see to that.
+// written for, and then has the visit's patient. Triggers see to that.
 
 /// When a visit gets another patient, its conclusions go along.
 extern const Trigger conclusionsFollowTheirVisit;
-/// A conclusion that gets another patient leaves its visit.
-extern const Trigger conclusionLeavesForeignVisit;
+/// A conclusion that gets another patient leaves its visit, and one that gets a visit of another
+/// patient is left without.
+extern const Triggers conclusionLeavesForeignVisit;
 
 /// Returns whether the database has the tables of visits and conclusions with these fields.
 bool HasConclusionsOfVisits();

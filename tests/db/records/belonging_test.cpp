@@ -342,6 +342,17 @@ protected:
                 row[0]);
     }
 
+    /// Gives a conclusion another visit, which it keeps when that has the same patient.
+    void MoveToOtherVisit() {
+        const QStringList row = AnyRow(conclusions, u"ID, PatientID"_s);
+        const QStringList visit = AnyRow(visits, u"ID, PatientID, Tag"_s);
+        if (row.isEmpty() || visit.isEmpty())
+            return;
+        SaveRecord(View(conclusions), row[0], {{u"ExamID"_s, visit[0]}});
+        Run(u"UPDATE tblConclusions SET ExamNote = %1 WHERE ID = %2"_s.arg(
+            Literal(row[1] == visit[1] ? visit[2] : QString()), row[0]));
+    }
+
     void AddField(int table) {
         const Link* link = nullptr;
         for (const Link& each : m_links)
@@ -393,8 +404,10 @@ protected:
             Duplicate(table);
         else if (choice < 55)
             TryToPaste(table);
-        else if (choice < 60)
+        else if (choice < 59)
             Correct(Pick(2) ? visits : conclusions);
+        else if (choice < 61)
+            MoveToOtherVisit();
         else if (choice < 70)
             MakeSequential(key, FindKeyLinks(key));
         else if (choice < 74)
