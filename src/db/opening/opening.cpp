@@ -272,7 +272,7 @@ void CDb::CheckAndSignIn(const std::optional<User>& knownUser, int& step) {
     CheckDbStructureWhenDue();
     step = 16;
     LoadPermissions();
-    Step(TellContradictingConclusions);
+    Step(TellOldContradictions);
 
     step = 18;
     UpdateDatabaseSize();

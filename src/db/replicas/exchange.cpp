@@ -5,6 +5,7 @@
 #include "db/host.h"
 #include "db/replicas/orphans.h"
 #include "db/replicas/replicas.h"
+#include "db/upkeep/visitpatients.h"
 #include "util/messages.h"
 
 #include <QFileInfo>
@@ -49,6 +50,13 @@ DbError AsReported(const DbError& error) {
     return {isClash ? DbError::Kind::Other : error.kind(), error.Text()};
 }
 
+/// One replica may have given a visit another patient while the other wrote on its conclusion.
+void TellNewContradictions(const QStringList& before) {
+    QStringList lines = Quietly(QStringList(), ContradictingConclusions);
+    lines.removeIf([&](const QString& line) { return before.contains(line); });
+    TellContradictingConclusions(lines, replicationTitle);
+}
+
 }  // namespace
 
 bool CanExchangeWith(const QString& path) {
@@ -70,6 +78,7 @@ bool ExchangeChanges(const QString& path, Replica::Direction direction) {
     host.CloseCurrentGrid();
     const int structureBefore = StructureVersion();
     const std::optional<Orphans> orphansBefore = FindOrphans(path);
+    const QStringList contradictionsBefore = Quietly(QStringList(), ContradictingConclusions);
     int conflicts = 0;
     std::optional<DbError> failure;
     try {
@@ -92,5 +101,6 @@ bool ExchangeChanges(const QString& path, Replica::Direction direction) {
         messages.ShowMessage(SuccessText(conflicts), Messages::Icon::Information, replicationTitle);
     if (!orphansText.isEmpty())
         messages.ShowMessage(orphansText, Messages::Icon::Warning, replicationTitle);
+    TellNewContradictions(contradictionsBefore);
     return !failure;
 }

@@ -74,22 +74,6 @@ QString Describe(const QString& table, const QString& dateField, const QVariant&
     return parts.isEmpty() ? u"№ "_s + id : parts.join(u", ");
 }
 
-QStringList ContradictingConclusions() {
-    Recordset rows;
-    rows.Open(
-        u"SELECT c.ID, c.PatientID, e.ID, e.PatientID FROM tblConclusions AS c INNER JOIN "
-        u"tblExams AS e ON c.ExamID = e.ID WHERE VAL(c.PatientID & '') <> VAL(e.PatientID & '') "
-        u"ORDER BY c.ID"_s,
-        CDb::Instance().Con(), Recordset::Static);
-    QStringList lines;
-    for (; !rows.Eof(); rows.MoveNext())
-        lines += u"• %1 (осмотр: %2)"_s.arg(
-            Describe(u"tblConclusions"_s, u"ConclusionDate"_s, rows.Fields(0).Value(),
-                     rows.Fields(1).Value()),
-            Describe(u"tblExams"_s, u"ExamDate"_s, rows.Fields(2).Value(), rows.Fields(3).Value()));
-    return lines;
-}
-
 }  // namespace
 
 const Triggers conclusionLeavesForeignVisit = {LeaveForeignVisitAfterChangeOf(u"PatientID"_s),
@@ -107,23 +91,43 @@ void AddVisitPatientTriggers() {
     CDb::Instance().StoreOwnSetting(checkIsDue, u"1"_s);
 }
 
-void TellContradictingConclusions() {
+QStringList ContradictingConclusions() {
+    if (!HasConclusionsOfVisits())
+        return {};
+    Recordset rows;
+    rows.Open(
+        u"SELECT c.ID, c.PatientID, e.ID, e.PatientID FROM tblConclusions AS c INNER JOIN "
+        u"tblExams AS e ON c.ExamID = e.ID WHERE VAL(c.PatientID & '') <> VAL(e.PatientID & '') "
+        u"ORDER BY c.ID"_s,
+        CDb::Instance().Con(), Recordset::Static);
+    QStringList lines;
+    for (; !rows.Eof(); rows.MoveNext())
+        lines += u"• %1 (осмотр: %2)"_s.arg(
+            Describe(u"tblConclusions"_s, u"ConclusionDate"_s, rows.Fields(0).Value(),
+                     rows.Fields(1).Value()),
+            Describe(u"tblExams"_s, u"ExamDate"_s, rows.Fields(2).Value(), rows.Fields(3).Value()));
+    return lines;
+}
+
+void TellContradictingConclusions(const QStringList& lines, const QString& title) {
+    if (lines.isEmpty())
+        return;
+    constexpr qsizetype mostShown = 15;
+    QString text =
+        u"Эти заключения написаны по осмотрам других пациентов (всего %1). Проверьте, чьи они, "
+        u"и исправьте пациента в заключении или в осмотре:\n\n"_s.arg(lines.size()) +
+        lines.first(std::min(lines.size(), mostShown)).join(u'\n');
+    if (lines.size() > mostShown) {
+        Host::Installed().CopyToClipboard(lines.join(u'\n'));
+        text += u"\n...\n\nВесь список скопирован в буфер обмена. Вставьте его в документ."_s;
+    }
+    Messages::Installed().ShowMessage(text, Messages::Icon::Warning, title);
+}
+
+void TellOldContradictions() {
     CDb& db = CDb::Instance();
     if (!IsAdministrator() || db.IsReadOnly() || db.ReadOwnSetting(checkIsDue).isEmpty())
         return;
-    const QStringList lines = HasConclusionsOfVisits() ? ContradictingConclusions() : QStringList();
-    if (!lines.isEmpty()) {
-        constexpr qsizetype mostShown = 15;
-        QString text =
-            u"Эти заключения написаны по осмотрам других пациентов (всего %1). Проверьте, чьи они, "
-            u"и исправьте пациента в заключении или в осмотре:\n\n"_s.arg(lines.size()) +
-            lines.first(std::min(lines.size(), mostShown)).join(u'\n');
-        if (lines.size() > mostShown) {
-            Host::Installed().CopyToClipboard(lines.join(u'\n'));
-            text += u"\n...\n\nВесь список скопирован в буфер обмена. Вставьте его в документ."_s;
-        }
-        Messages::Installed().ShowMessage(text, Messages::Icon::Warning,
-                                          u"Сообщение администратору"_s);
-    }
+    TellContradictingConclusions(ContradictingConclusions(), u"Сообщение администратору"_s);
     db.StoreOwnSetting(checkIsDue, {});
 }

@@ -3,6 +3,7 @@
 #include "db/settings/trigger.h"
 
 #include <QString>
+#include <QStringList>
 
 // In the practices that began with the demonstration, a conclusion may name the visit that it was
 // written for, and then has the visit's patient. Triggers see to that.
@@ -18,6 +19,9 @@ bool HasConclusionsOfVisits();
 /// Adds the triggers behind those of the administrator, and notes that older conclusions may
 /// contradict their visits. It corrects no record.
 void AddVisitPatientTriggers();
-/// Tells an administrator once which conclusions have another patient than their visits, if that
-/// was noted. Does nothing for other users.
-void TellContradictingConclusions();
+/// Returns a line about each conclusion that has another patient than its visit.
+QStringList ContradictingConclusions();
+/// Asks to check and correct them. Does nothing when there are none.
+void TellContradictingConclusions(const QStringList& lines, const QString& title);
+/// Tells an administrator once of those that were noted. Does nothing for other users.
+void TellOldContradictions();

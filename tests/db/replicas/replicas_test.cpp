@@ -8,6 +8,7 @@
 #include "db/queries/typedquery.h"
 #include "db/queries/viewquery.h"
 #include "db/records/lookupadditions.h"
+#include "db/records/saverecord.h"
 #include "db/replicas/exchange.h"
 #include "db/replicas/newreplica.h"
 #include "db/schema/design/fielddeletion.h"
@@ -18,6 +19,7 @@
 #include "db/upkeep/folders.h"
 #include "db/upkeep/newdatabase.h"
 #include "db/upkeep/sequentialkeys.h"
+#include "db/upkeep/visitpatients.h"
 #include "db/users/rights.h"
 #include "db/users/signin.h"
 #include "util/files/paths.h"
@@ -165,6 +167,23 @@ TEST_F(Replicas, AVisitAddedToAPatientDeletedElsewhereIsToldOnce) {
     messages.boxes.clear();
     ASSERT_TRUE(ExchangeChanges(branch, Direction::Both));
     EXPECT_EQ(messages.boxes.size(), 1);
+}
+
+TEST_F(Replicas, AConclusionWrittenWhileItsVisitGotAnotherPatientIsTold) {
+    db.Con().Execute(u"CREATE TABLE tblExams (ID AutoIncrement, PatientID INTEGER)"_s);
+    db.Con().Execute(
+        u"CREATE TABLE tblConclusions (ID AutoIncrement, PatientID INTEGER, ExamID INTEGER, Advice "
+        u"TEXT(50))"_s);
+    db.Con().Execute(u"INSERT INTO tblExams (ID, PatientID) VALUES (7, 1)"_s);
+    db.Con().Execute(u"INSERT INTO tblConclusions (ID, PatientID, ExamID) VALUES (8, 1, 7)"_s);
+    AddVisitPatientTriggers();
+    MakeBranch();
+    SaveRecord(u"tblExams"_s, 7, {{u"PatientID"_s, 2}});
+    for (const QString& advice : {u"Покой"_s, u"Покой и тепло"_s})
+        InBranch(u"UPDATE tblConclusions SET Advice = '%1' WHERE ID = 8"_s.arg(advice));
+    ASSERT_TRUE(ExchangeChanges(branch, Direction::Both));
+    EXPECT_TRUE(messages.boxes.value(1).contains(u"Иванов (осмотр: Петров)"))
+        << messages.boxes.join(u'\n').toStdString();
 }
 
 TEST_F(Replicas, TheFirstLinkCanBeMadeInABranch) {

@@ -166,7 +166,7 @@ TEST_F(Practice, WithVisitsLearnsToKeepTheirConclusionsWithTheirPatient) {
               Triggers({own, conclusionsFollowTheirVisit}));
 
     for (int i = 0; i < 2; ++i)
-        TellContradictingConclusions();
+        TellOldContradictions();
     ASSERT_EQ(told.boxes.size(), 1);
     EXPECT_TRUE(told.boxes[0].contains(u"всего 1"_s));
     EXPECT_TRUE(told.boxes[0].contains(u"• Анна (осмотр: Вера)"_s)) << told.boxes[0].toStdString();
