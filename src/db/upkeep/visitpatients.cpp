@@ -112,7 +112,8 @@ QStringList ContradictingConclusions() {
 void TellContradictingConclusions(const QStringList& lines, const QString& title) {
     if (lines.isEmpty())
         return;
-    constexpr qsizetype mostShown = 15;
+    // More would hide the button on a small screen with large letters.
+    constexpr qsizetype mostShown = 7;
     QString text =
         u"Эти заключения написаны по осмотрам других пациентов (всего %1). Проверьте, чьи они, "
         u"и исправьте пациента в заключении или в осмотре:\n\n"_s.arg(lines.size()) +
