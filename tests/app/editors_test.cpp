@@ -89,7 +89,7 @@ TEST_F(Editors, HiddenMovedAndOwnItemsSurviveANewTable) {
                     user.Type(u"Лишний"_s);
                     Press(u"cmdDelete"_s);
                     Press(u"cmdAdd"_s);
-                    user.Type(u"Касса"_s);
+                    user.Type(u"Касса\t\t\tsett"_s);
                     Press(u"cmdOK"_s);
                 }});
     EXPECT_EQ(told.questions.size(), 1);
@@ -99,6 +99,7 @@ TEST_F(Editors, HiddenMovedAndOwnItemsSurviveANewTable) {
                 !tables.contains(u"tblDrugs"))
         << tables.toStdString();
     EXPECT_TRUE(ItemsOf(u"mnuUserMenu"_s).endsWith(u"Касса"));
+    EXPECT_EQ(GetUserMenu().last().command, u"Settings");
     EXPECT_FALSE(Stored(u"2.Menu"_s).contains(u"Лишний"));
 }
 

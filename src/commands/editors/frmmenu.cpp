@@ -93,6 +93,10 @@ void OfferCommands(ValueItems& items) {
         if (!IsCommandWithheld(command))
             items.Add(command, text);
     }
+    for (const MenuItemRecord& item : GetDefaultMenu(CDb::administratorRole.toString())) {
+        if (CanRunCommand(item.command) && items.Find(item.command) < 0)
+            items.Add(item.command);
+    }
 }
 
 /// Returns a transparent picture, which indents the text of a cell.
