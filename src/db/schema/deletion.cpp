@@ -11,6 +11,7 @@
 #include "db/schema/confirmdelete.h"
 #include "db/schema/dropping.h"
 #include "db/schema/views.h"
+#include "db/settings/trigger.h"
 #include "db/tables/tables.h"
 #include "db/users/accounts.h"
 #include "db/users/usertables.h"
@@ -36,6 +37,15 @@ QString WithoutItem(QString list, const QString& table) {
     return list.remove(item).remove(firstSeparators);
 }
 
+/// Leaves out the triggers that would fail without the table at every save.
+QString TriggersWithout(const QString& table, const QString& text) {
+    Triggers triggers = TriggersFromText(text);
+    std::erase_if(triggers, [&](const Trigger& trigger) {
+        return trigger.operation == Trigger::Operation::Sql && ContainsWord(trigger.sql, table);
+    });
+    return TriggersToText(triggers);
+}
+
 void DeleteSettingsOf(CDb& db, const QString& table) {
     const QString own = EscapeLike(table) + u".%"_s;
     // A caption that reads like the table is no reference to it.
@@ -53,6 +63,8 @@ void DeleteSettingsOf(CDb& db, const QString& table) {
             db.StoreOwnSetting(name, {});
         else if (name.endsWith(u"VisibleTabs"))
             db.StoreOwnSetting(name, WithoutItem(value, table));
+        else if (name.endsWith(u".Triggers"))
+            db.StoreOwnSetting(name, TriggersWithout(table, value));
         else if (name.endsWith(u".SubTables")) {
             // A blank says that there are none; without a row the list of others would count.
             const QString subTables = WithoutItem(value, table);

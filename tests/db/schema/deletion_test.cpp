@@ -2,6 +2,7 @@
 
 #include "db/messagelog.h"
 #include "db/practice.h"
+#include "db/settings/trigger.h"
 #include "db/tables/tables.h"
 #include "util/machine/regstore.h"
 
@@ -21,6 +22,8 @@ struct Deletion : Practice {
 }  // namespace
 
 TEST_F(Deletion, TakesAllThatTheSettingsSayOfTheTable) {
+    const Trigger ofVisits{.sql = u"UPDATE tblVisits SET Price = 0 WHERE MainID = <ID>"_s};
+    const Trigger own{.sql = u"UPDATE tblMain SET Paid = -1 WHERE ID = <ID>"_s};
     const struct {
         QString name;
         QString value;
@@ -42,6 +45,7 @@ TEST_F(Deletion, TakesAllThatTheSettingsSayOfTheTable) {
         {u"tblMain.SubTables"_s, u"tblVisitsOld|a, b; c~tblVisits|Один-ко-многим|ID|=|MainID||0"_s,
          u"tblVisitsOld|a, b; c"_s},
         {u"5.tblMain.SubTables"_s, u"tblVisits|a, b"_s, u" "_s},
+        {u"tblMain.Triggers"_s, TriggersToText({ofVisits, own}), TriggersToText({own})},
     };
     for (const auto& each : settings)
         db.StoreOwnSetting(each.name, each.value);
