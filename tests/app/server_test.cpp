@@ -309,7 +309,7 @@ TEST_F(WorkOnServer, ALineThatBreaksInTheMiddleOfASaveLosesNothing) {
     EXPECT_EQ(Ask(u"SELECT OldValue, NewValue FROM tblUpdatesHistory"_s), u"Тверь Ржев");
 }
 
-TEST_F(WorkOnServer, WhoStopsARefreshKeepsTheViewAndItsColumns) {
+TEST_F(WorkOnServer, WhoStopsARefreshKeepsTheViewAndItsSettings) {
     struct Impatience : Patience {
         Impatience() { Install(this); }
         bool IsOver(std::chrono::milliseconds running) override { return running.count() > 400; }
@@ -326,10 +326,12 @@ TEST_F(WorkOnServer, WhoStopsARefreshKeepsTheViewAndItsColumns) {
         const Impatience impatience;
         RunToolbarButton(Table(), u"Refresh"_s);
         RunToolbarButton(Table(), u"Refresh"_s);
+        EXPECT_EQ(Table().DbTable(), u"qdfMain");
+        colleague.ExecuteAsWritten(u"LOCK TABLE \"tblSettings\" IN ACCESS EXCLUSIVE MODE"_s);
+        Table().OpenGrid();
     }
     RunToolbarButton(Table(), u"Refresh"_s);
-    EXPECT_EQ(Table().DbTable(), u"qdfMain");
-    EXPECT_TRUE(Rows().FindColumn(u"NameCalc"_s));
+    EXPECT_EQ(Column(u"NameCalc"_s).FooterText(), u"19") << "its settings were not read";
 }
 
 TEST_F(WorkOnABadLine, WhoHasSeenTheLostCopyAfterF5MayCopyAgain) {
