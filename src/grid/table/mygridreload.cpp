@@ -62,8 +62,7 @@ bool MyGrid::Refresh(const GridReload& reload) {
     const ReadBatch batch(CDb::Instance().Con());
     QElapsedTimer time;
     time.start();
-    const std::weak_ptr<Recordset> before = d->grdMain->DataSource();
-    const bool hadRows = !before.expired();
+    const std::optional<QVariantList> before = d->RowsOnScreen();
     bool done = false;
     {
         const QScopedValueRollback reading(d->reading, true);
@@ -84,8 +83,8 @@ bool MyGrid::Refresh(const GridReload& reload) {
         return true;
     d->PaintRows();
     // Who has clicked at a patient or button meanwhile meant the rows before.
-    if (hadRows && d->grdMain->DataSource() != before.lock() &&
-        time.hasExpired(BusyInput::longEnoughToClick))
+    if (before && time.hasExpired(BusyInput::longEnoughToClick) &&
+        (before->isEmpty() || d->RowsOnScreen() != before))
         BusyInput::DropClicksAt({d->grdMain, d->subTables, d->pictures, d->rightPanel, d->tbrMain});
     return d->LoadTotalsAndTree(reload);
 }
@@ -97,6 +96,21 @@ void MyGrid::RefreshIfWritten() {
         Refresh({.keepPoz = true, .keepSaved = true, .ifWritten = true});
     else if (!SubTables().isEmpty())
         RquerySub();
+}
+
+/// Returns the bookmarks of the current row and of all rows on screen. Returns an empty list when
+/// the user has scrolled away from the current row, and null without rows.
+std::optional<QVariantList> MyGrid::Private::RowsOnScreen() const {
+    const std::shared_ptr<Recordset> rows = grdMain->DataSource();
+    if (!rows)
+        return {};
+    return Quietly(QVariantList(), [&] {
+        const int line = grdMain->Row();
+        QVariantList bookmarks;
+        for (int i = 0; line >= 0 && i < grdMain->VisibleRows(); ++i)
+            bookmarks += rows->BookmarkAt(rows->AbsolutePosition() - line + i);
+        return bookmarks.isEmpty() ? bookmarks : bookmarks << grdMain->Bookmark();
+    });
 }
 
 /// What may take long comes when the rows are on screen already.

@@ -298,7 +298,12 @@ TEST_F(ShownTable, DropsAClickAtFormerRowsThatWaitsForALock) {
     colleague.Open(path);
     for (const bool isLocked : {true, false}) {
         const QString city = isLocked ? u"Ржев"_s : u"Старица"_s;
-        const std::pair<GridControl*, std::function<void()>> steps[] = {
+        const struct {
+            GridControl* clicked;
+            std::function<void()> step;
+            bool changesRows = true;
+        } steps[] = {
+            {&grid.MainGrid(), [&] { grid.Refresh({.keepPoz = true}); }, false},
             {&grid.MainGrid(),
              [&] {
                  grid.SetFiltersFullString(u"|-1|И||City|=|%1|"_s.arg(city));
@@ -306,7 +311,8 @@ TEST_F(ShownTable, DropsAClickAtFormerRowsThatWaitsForALock) {
              }},
             {grid.GetCurrentSubGrid(), [&] { grid.MoveNext(); }},
         };
-        for (const auto& [clicked, step] : steps) {
+        for (const auto& [clicked, step, changesRows] : steps) {
+            grid.MoveFirst();
             QCoreApplication::processEvents();
             std::jthread saving;
             if (isLocked) {
@@ -320,7 +326,7 @@ TEST_F(ShownTable, DropsAClickAtFormerRowsThatWaitsForALock) {
             step();
             for (int turn = 0; turn < 3; ++turn)
                 QCoreApplication::processEvents();
-            EXPECT_EQ(clicked->DataSource()->AbsolutePosition() == 1, isLocked);
+            EXPECT_EQ(clicked->DataSource()->AbsolutePosition() == 1, isLocked && changesRows);
         }
     }
 }
