@@ -5,11 +5,13 @@
 #include "db/opening/knowndatabases.h"
 #include "db/openingscreen.h"
 #include "db/practice.h"
+#include "db/records/saverecord.h"
 #include "db/upkeep/backup.h"
 #include "db/upkeep/compaction.h"
 #include "db/upkeep/dailybackup.h"
 #include "db/upkeep/newdatabase.h"
 #include "db/upkeep/sequentialkeys.h"
+#include "db/upkeep/visitpatients.h"
 #include "db/users/multiuser.h"
 #include "db/users/rights.h"
 #include "db/users/signin.h"
@@ -265,6 +267,30 @@ TEST_F(ServerPractice, GivesNoNewPatientOfACopyTheVisitsOfAnOldOne) {
         CreateAccessDb({.path = folder.filePath(u"Копия.mdb"_s), .clearTables = {u"tblMain"_s}}));
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblMain"_s), 0);
     EXPECT_EQ(KeyOfNewRow(u"tblMain"_s, u"Born"_s), 10);
+}
+
+TEST_F(ServerPractice, KeepsAVisitItsConclusionAndItsPatientTogether) {
+    Open();
+    for (const QString& sql :
+         {u"CREATE TABLE tblExams (ID AutoIncrement PRIMARY KEY, PatientID INTEGER)"_s,
+          u"CREATE TABLE tblConclusions (ID AutoIncrement PRIMARY KEY, PatientID INTEGER, ExamID "
+          u"INTEGER)"_s,
+          u"INSERT INTO tblExams (PatientID) VALUES (1)"_s,
+          u"INSERT INTO tblExams (PatientID) VALUES (2)"_s,
+          u"INSERT INTO tblConclusions (PatientID, ExamID) VALUES (1, 1)"_s})
+        db.Con().Execute(sql);
+    AddVisitPatientTriggers();
+    const auto conclusion = [&] {
+        return Value(u"SELECT PatientID & ' ' & ExamID FROM tblConclusions"_s).toString();
+    };
+    SaveRecord(u"tblExams"_s, 1, {{u"PatientID"_s, 2}});
+    EXPECT_EQ(conclusion(), u"2 1");
+    SaveRecord(u"tblConclusions"_s, 1, {{u"ExamID"_s, 2}});
+    EXPECT_EQ(conclusion(), u"2 2");
+    SaveRecord(u"tblConclusions"_s, 1, {{u"PatientID"_s, 1}});
+    EXPECT_EQ(conclusion(), u"1 ");
+    EXPECT_EQ(ContradictingConclusions(), QStringList());
+    EXPECT_EQ(messages.errors + messages.boxes, QStringList());
 }
 
 TEST_F(ServerPractice, ClearingRestartsTheCountersWhoseKeysNobodyHolds) {
