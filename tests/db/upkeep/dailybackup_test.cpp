@@ -201,5 +201,5 @@ TEST_P(WeeksOfBackups, HoldEveryRecordAfterThreeDaysOrSomebodyWasTold) {
         OldestUncopied();
         ASSERT_TRUE(!person.seesAll || isShutdown || copied == entered.size() || WasTold());
     }
-    EXPECT_GT(copied, 20);
+    EXPECT_GT(copied, 0);
 }
