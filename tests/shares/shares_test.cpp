@@ -4,6 +4,7 @@
 #include "data/presence.h"
 #include "data/sqlite/database.h"
 #include "data/sqlite/sharevfs.h"
+#include "data/sqlite/statement.h"
 
 #include <QDateTime>
 #include <QFile>
@@ -205,6 +206,24 @@ TEST_F(Shares, AskForTheLocksAfterASleepInAChange) {
     EXPECT_THROW(sleeper.Run("COMMIT"), DbError);
     EXPECT_TRUE(QFile::exists(journal));
     EXPECT_TRUE(Bytes() == before);
+}
+
+// What it has read is out of date, and writing it back would damage the file.
+TEST_F(Shares, BeginNoChangeWithPagesFromBeforeASleep) {
+    Database sleeper(path);
+    sleeper.Run("BEGIN IMMEDIATE; SELECT SUM(N) FROM tblMain");
+    CallLibrary("GiveLocksAway");
+    Database(path).Run("UPDATE tblMain SET City = 'others'");
+
+    slept += 60;
+    EXPECT_THROW(sleeper.Run("UPDATE tblMain SET City = 'late' WHERE rowid < 9"), DbError);
+    // Its own changes are no reason, however long it reads meanwhile.
+    Statement reading(sleeper, "SELECT N FROM tblMain");
+    reading.Step();
+    sleeper.Run("UPDATE tblMain SET City = 'awake' WHERE rowid = 1");
+    slept += 60;
+    sleeper.Run("UPDATE tblMain SET City = 'up' WHERE rowid = 1");
+    EXPECT_EQ(RawConnection(path, ShareVfs()).CountOf("others"), 499);
 }
 
 TEST_F(NfsShares, AComputerThatComesBackLeavesTheWorkOfOthersAlone) {

@@ -10,6 +10,7 @@
 #include <sqlite3.h>
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
 #include <chrono>
 #include <ctime>
@@ -44,6 +45,10 @@ constexpr auto pauseForJournal = 50ms;
 
 // A server waits at least this long before it releases the locks of a computer that it lost.
 constexpr auto shortestLoss = 5s;
+
+// These bytes change with each transaction. By them SQLite knows whether its pages are still right.
+constexpr qint64 versionPlace = 24;
+using Version = std::array<char, 16>;
 
 /// Returns a time that also passes while the computer sleeps.
 std::chrono::nanoseconds TimeSinceBoot() {
@@ -105,6 +110,9 @@ public:
 
     /// Asks the server about the journal. Returns 0 or the number of the error.
     int ReadJournal(struct statx& journal) const;
+    /// Returns whether the server may have lost this computer since a transaction began, and others
+    /// have written meanwhile. What has been read is wrong then.
+    bool IsOutdated() const;
     /// Remembers the journal that this connection has just opened for writing.
     void NoteJournal();
     /// Deletes the journal with the given function, which ends the transaction.
@@ -115,6 +123,7 @@ private:
     bool MayWrite();
     bool HadPause() const;
     bool HasLocks();
+    void NoteVersion(const char* page, int count, qint64 offset);
     FileLocks::Result LockPending();
     int LockShared();
     int LockExclusive();
@@ -129,6 +138,8 @@ private:
         return m_locks.Read(bytes, size_t(count), offset);
     }};
     int m_level = SQLITE_LOCK_NONE;
+    std::chrono::nanoseconds m_lockedAt{};
+    Version m_version{};    ///< as it was read or written last
     quint64 m_journal = 0;  ///< the inode of the journal in use
     bool m_isLost = false;  ///< others have undone the unfinished transaction
     std::chrono::nanoseconds m_lastWrite{};
@@ -188,6 +199,7 @@ int SharedFile::Lock(int level) {
 int SharedFile::LockShared() {
     m_journal = 0;
     m_isLost = false;
+    m_lockedAt = TimeSinceBoot();
     FileLocks::Result result = LockPending();
     // After a lost connection, the old descriptor can't be used any more.
     if (result == FileLocks::Result::Failed && OpenLocks())
@@ -244,6 +256,11 @@ bool SharedFile::IsOtherWaiting() {
     return result == FileLocks::Result::Refused;
 }
 
+void SharedFile::NoteVersion(const char* page, int count, qint64 offset) {
+    if (offset <= versionPlace && versionPlace + qint64(m_version.size()) <= offset + count)
+        std::copy_n(page + versionPlace - offset, m_version.size(), m_version.begin());
+}
+
 int SharedFile::Read(void* bytes, int count, qint64 offset) {
     auto* page = static_cast<char*>(bytes);
     // Without a lock, others can write at any time.
@@ -252,14 +269,18 @@ int SharedFile::Read(void* bytes, int count, qint64 offset) {
     if (there < 0)
         return SQLITE_IOERR_READ;
     std::fill(page + there, page + count, '\0');
+    NoteVersion(page, count, offset);
     return there == count ? SQLITE_OK : SQLITE_IOERR_SHORT_READ;
 }
 
 int SharedFile::Write(const void* bytes, int count, qint64 offset) {
     if (!MayWrite())
         return SQLITE_IOERR_WRITE;
-    if (m_locks.Write(static_cast<const char*>(bytes), size_t(count), offset))
+    const auto* page = static_cast<const char*>(bytes);
+    if (m_locks.Write(page, size_t(count), offset)) {
+        NoteVersion(page, count, offset);
         return SQLITE_OK;
+    }
     return errno == ENOSPC ? SQLITE_FULL : SQLITE_IOERR_WRITE;
 }
 
@@ -276,6 +297,13 @@ int SharedFile::ReadJournal(struct statx& journal) const {
     // With fewer flags, this computer may miss a journal that another one has just created.
     const int flags = AT_SYMLINK_NOFOLLOW | AT_NO_AUTOMOUNT | AT_STATX_FORCE_SYNC;
     return ::statx(AT_FDCWD, m_journalPath, flags, STATX_BASIC_STATS, &journal) == 0 ? 0 : errno;
+}
+
+bool SharedFile::IsOutdated() const {
+    if (TimeSinceBoot() - m_lockedAt <= shortestLoss)
+        return false;
+    Version now{};
+    return m_locks.Read(now.data(), now.size(), versionPlace) < 0 || now != m_version;
 }
 
 void SharedFile::NoteJournal() {
@@ -407,6 +435,9 @@ int OpenDatabase(sqlite3_vfs* vfs, const char* path, Share share, sqlite3_file* 
 
 int OpenJournal(sqlite3_vfs* vfs, SharedFile& database, const char* path, sqlite3_file* file,
                 int flags, int* outFlags) {
+    // A journal of wrong pages would damage the file when others play it back.
+    if ((flags & SQLITE_OPEN_CREATE) && database.IsOutdated())
+        return SQLITE_IOERR_LOCK;
     const QDeadlineTimer deadline(patienceForJournal);
     int code = 0;
     while (true) {
