@@ -1,9 +1,9 @@
 #include "db/users/rights.h"
 
-#include "data/backend.h"
 #include "data/replica/replica.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
+#include "db/serveranswers.h"
 #include "db/tables/columnorigins.h"
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
@@ -42,13 +42,10 @@ const FieldPermissionRule builtInRules[] = {{usersTable, u"UserPassword"_s, hidd
 /// "no such field". On a file the lock prevents that, and a locked file costs only one wait.
 template <class Ask>
 auto AskSurely(const Ask& ask) {
-    Connection& connection = CDb::Instance().Con();
-    const ReadLock lock(connection);
-    const quint64 outages = connection.GetBackend().Outages();
+    const ReadLock lock(CDb::Instance().Con());
+    const ServerAnswers answers;
     auto answer = ask();
-    if (connection.GetBackend().Outages() != outages)
-        throw DbError(DbError::Kind::Other,
-                      u"Не удалось проверить права: сервер не ответил. Повторите действие."_s);
+    answers.Require(u"Не удалось проверить права: сервер не ответил. Повторите действие."_s);
     return answer;
 }
 

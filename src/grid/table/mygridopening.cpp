@@ -1,7 +1,7 @@
-#include "data/backend.h"
 #include "db/cdb.h"
 #include "db/host.h"
 #include "db/schema/views.h"
+#include "db/serveranswers.h"
 #include "db/tables/tables.h"
 #include "grid/columns/columnstate.h"
 #include "grid/gridwindow.h"
@@ -25,17 +25,14 @@ void MyGrid::OpenGrid(const QString& filtersFullString) {
     try {
         // While others hold the file locked, all settings would seem to be missing.
         const ReadLock lock(CDb::Instance().Con());
-        const Backend& backend = CDb::Instance().Con().GetBackend();
-        const quint64 outages = backend.Outages();
+        const ServerAnswers answers;
         RefreshSettings();
         d->ReadIdentity();
         d->ApplyLooks();
         d->ReadToolbar();
         d->ReadRules();
         d->ReadPanes();
-        // So they would when a server gave no answer in between.
-        if (backend.Outages() != outages)
-            throw DbError(DbError::Kind::Disconnected, u"Сервер не ответил. Нажмите F5."_s);
+        answers.Require(u"Сервер не ответил. Нажмите F5."_s);
     } catch (const DbError& error) {
         // The next reload begins anew.
         d->m_table.settings = {};

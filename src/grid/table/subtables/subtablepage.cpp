@@ -2,6 +2,7 @@
 
 #include "db/formulas/fieldreferences.h"
 #include "db/rows/navigation.h"
+#include "db/serveranswers.h"
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
 #include "db/users/rights.h"
@@ -85,9 +86,11 @@ QString SubTablePage::Place() const {
 void SubTablePage::Prepare() {
     try {
         const ReadLock lock(CDb::Instance().Con());
+        const ServerAnswers answers;
         const QString problem = LinkToRecord();
         if (problem.isEmpty())
             ReadSettings();
+        answers.Require(u"Сервер не ответил. Нажмите F5."_s);
         m_problem->ShowProblem(problem);
         m_state = problem.isEmpty() ? State::Ready : State::Broken;
     } catch (const DbError& error) {
