@@ -2,6 +2,7 @@
 
 #include "data/backend.h"
 #include "data/catalogue.h"
+#include "data/patience.h"
 #include "util/values/value.h"
 
 #include <QScopeGuard>
@@ -19,7 +20,8 @@ KeysetRows::KeysetRows(std::unique_ptr<QueryReader> reader, bool readOnly)
 PackedRow KeysetRows::Row(quint32 row, const Neighbours& neighbours) {
     const quint64 changes = m_reader->GetConnection().Changes();
     const KeptRow* kept = m_kept.object(row);
-    if (kept && kept->changes == changes)
+    // During a long save nothing can be read, and a table that is painted keeps showing its rows.
+    if (kept && (kept->changes == changes || StatementTime::IsAsking()))
         return kept->row;
     // A loop that changes every row reads one row between two writes, so reading a whole page would
     // be slow. Painting reads many rows without a write in between.
