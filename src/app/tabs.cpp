@@ -10,7 +10,7 @@
 #include "ui/controls/value.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/looks/icons.h"
-#include "ui/windows/busyinput.h"
+#include "ui/windows/heldinput.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
@@ -251,8 +251,8 @@ void ShowTab() {
     else
         grid->RefreshIfWritten();
     // The former tab was still on screen.
-    if (time.hasExpired(BusyInput::longEnoughToClick))
-        BusyInput::DropClicksAt({grid});
+    if (time.hasExpired(HeldInput::longEnoughToClick))
+        HeldInput::DropClicksAt({grid});
     SetFocusSafe(&grid->MainGrid());
     Messages::Installed().ShowStatus(u"Готово"_s);
 }

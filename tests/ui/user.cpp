@@ -2,6 +2,7 @@
 
 #include "ui/controls/scrollpane.h"
 #include "ui/grid/gridcontrol.h"
+#include "ui/windows/heldinput.h"
 #include "ui/windows/wait.h"
 
 #include <QApplication>
@@ -118,6 +119,9 @@ void UseMouse(QTest::MouseAction action, const Spot& spot, Qt::MouseButton butto
         return;
     }
     if (action != QTest::MouseMove) {
+        // He looks before he clicks.
+        for (int turn = 0; turn < 3 && HeldInput::IsDroppingClicks(); ++turn)
+            QApplication::processEvents();
         Activate(window);
         ScrollTo(*spot.widget, spot.point);
     }

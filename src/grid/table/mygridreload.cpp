@@ -11,7 +11,7 @@
 #include "grid/rules/totals.h"
 #include "grid/table/mygridparts.h"
 #include "sql/text/clauses.h"
-#include "ui/windows/busyinput.h"
+#include "ui/windows/heldinput.h"
 #include "ui/windows/runlater.h"
 #include "util/machine/regstore.h"
 #include "util/messages.h"
@@ -83,9 +83,9 @@ bool MyGrid::Refresh(const GridReload& reload) {
         return true;
     d->PaintRows();
     // Who has clicked at a patient or button meanwhile meant the rows before.
-    if (before && time.hasExpired(BusyInput::longEnoughToClick) &&
+    if (before && time.hasExpired(HeldInput::longEnoughToClick) &&
         (before->isEmpty() || d->RowsOnScreen() != before))
-        BusyInput::DropClicksAt({d->grdMain, d->subTables, d->pictures, d->rightPanel, d->tbrMain});
+        HeldInput::DropClicksAt({d->grdMain, d->subTables, d->pictures, d->rightPanel, d->tbrMain});
     return d->LoadTotalsAndTree(reload);
 }
 

@@ -10,7 +10,7 @@
 #include "grid/table/mygridparts.h"
 #include "grid/toolbar/gridtoolbar.h"
 #include "ui/controls/value.h"
-#include "ui/windows/busyinput.h"
+#include "ui/windows/heldinput.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
 
@@ -53,8 +53,8 @@ void MyGrid::Private::RowColChange(GridControl&, const QVariant& lastRow, int la
     FollowVisibilityRules();
     FollowRecord();
     // The panes still showed what belongs to the former record.
-    if (time.hasExpired(BusyInput::longEnoughToClick))
-        BusyInput::DropClicksAt({subTables, pictures, rightPanel});
+    if (time.hasExpired(HeldInput::longEnoughToClick))
+        HeldInput::DropClicksAt({subTables, pictures, rightPanel});
     if (lastColumn == -1 && m_table.chooseMode)
         SetFocusSafe(txtQuickSearch);
 }

@@ -6,7 +6,6 @@
 #include <QApplication>
 #include <QBackingStore>
 #include <QKeyEvent>
-#include <QMouseEvent>
 #include <QPaintDevice>
 #include <QPointer>
 #include <QScopedValueRollback>
@@ -70,19 +69,6 @@ void ShowLastPicture(const QObject* window) {
         if (QBackingStore* picture = PictureOf(*widget))
             picture->flush(QRect(QPoint(), widget->size()));
     }
-}
-
-bool IsClickAt(const HeldEvent& click, const QList<QWidget*>& places) {
-    const QEvent::Type type = click.event->type();
-    if (type != QEvent::MouseButtonPress && type != QEvent::MouseButtonDblClick)
-        return false;
-    const QPoint point = static_cast<const QMouseEvent&>(*click.event).position().toPoint();
-    return std::ranges::any_of(places, [&](const QWidget* place) {
-        const QWidget* window = place->window();
-        const QWidget* hit =
-            window->windowHandle() == click.receiver ? window->childAt(point) : nullptr;
-        return hit && (hit == place || place->isAncestorOf(hit));
-    });
 }
 
 /// Returns false when the event can't be copied, as some of Qt's own.
@@ -157,16 +143,6 @@ void BusyInput::Deliver() {
     // Clicks on the button that has started the work must not start it again.
     HeldInput::WaitBegins();
     HeldInput::WaitEnds();
-}
-
-void BusyInput::DropClicksAt(const QList<QWidget*>& places) {
-    HasInput();
-    const auto first =
-        std::ranges::find_if(held, [&](const HeldEvent& each) { return IsClickAt(each, places); });
-    const auto rest = std::remove_if(
-        first, held.end(), [](const HeldEvent& each) { return IsKeyOrClick(each.event->type()); });
-    held.erase(rest, held.end());
-    Deliver();
 }
 
 bool BusyInput::IsLooking() {

@@ -3,8 +3,6 @@
 class QEvent;
 class QObject;
 class QWidget;
-template <typename T>
-class QList;
 
 /// Looks after the windows while the program is busy in the middle of a handler, for instance with
 /// a long statement. Uncovered windows show their last picture again. Everything else is held back,
@@ -29,14 +27,6 @@ bool IsClosing();
 /// handlers have returned. If the work was stopped, keys and clicks are dropped, since the user
 /// made them for what has not happened.
 void Deliver();
-
-/// Work of so many milliseconds is long enough for a click in between.
-constexpr int longEnoughToClick = 500;
-
-/// Drops the clicks that were made inside these widgets until now, and all keys and clicks that
-/// followed them. Call it when the widgets show something else, or a click would hit what the user
-/// has not seen.
-void DropClicksAt(const QList<QWidget*>& places);
 
 /// For `Application::notify`: returns whether the event is not to be delivered now.
 bool Holds(QObject* receiver, QEvent& event);

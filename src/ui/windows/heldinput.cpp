@@ -12,6 +12,7 @@
 #include <QToolButton>
 #include <QWindow>
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -22,6 +23,10 @@ int waits = 0;
 Doers running;
 Doers waited;
 QList<QPointer<QWidget>> closing;
+/// What they showed is gone.
+QList<QPointer<QWidget>> replaced;
+/// A click at one of them has been dropped.
+bool hasMissed = false;
 
 /// Returns the object whose handlers run when the receiver gets a click or key, or null. For a
 /// command it is the same QAction in the toolbar, in the menu and for its hot key.
@@ -36,8 +41,21 @@ QObject* DoerOf(QObject* receiver) {
     return doesSomething ? receiver : nullptr;
 }
 
+bool IsMissed(const QObject* receiver, QEvent::Type type) {
+    const bool isClick = type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick;
+    if (isClick && receiver->isWidgetType()) {
+        const auto* hit = static_cast<const QWidget*>(receiver);
+        hasMissed |= std::ranges::any_of(replaced, [&](const QPointer<QWidget>& place) {
+            return place && (place == hit || place->isAncestorOf(hit));
+        });
+    }
+    return hasMissed;
+}
+
 void HeldInputIsDelivered() {
     waited.clear();
+    replaced.clear();
+    hasMissed = false;
     for (const QPointer<QWidget>& window : std::exchange(closing, {})) {
         const QWidget* modal = QApplication::activeModalWidget();
         if (window && (!modal || modal == window))
@@ -90,10 +108,22 @@ bool HeldInput::IsWaiting() {
     return waits > 0;
 }
 
+void HeldInput::DropClicksAt(const QList<QWidget*>& places) {
+    for (QWidget* place : places)
+        replaced.append(place);
+    LetHeldInputCome(2);
+}
+
+bool HeldInput::IsDroppingClicks() {
+    return !replaced.isEmpty();
+}
+
 bool HeldInput::IsDropped(QObject* receiver, const QEvent& event) {
     // Qt needs every release to know which buttons are pressed.
     const bool release =
         event.type() == QEvent::MouseButtonRelease || event.type() == QEvent::KeyRelease;
+    if (!release && IsMissed(receiver, event.type()))
+        return true;
     if (const auto* window = qobject_cast<QWindow*>(receiver))
         return !window->isVisible() && !release;
     const QObject* doer = DoerOf(receiver);

@@ -4,6 +4,8 @@
 
 class QEvent;
 class QWidget;
+template <typename T>
+class QList;
 
 /// Decides what happens to clicks and keys that were held back during a `Wait`, while they are
 /// delivered after it.
@@ -24,8 +26,18 @@ void WaitBegins();
 void WaitEnds();
 bool IsWaiting();
 
-/// Returns whether the event must be dropped, since its window was closed in the meantime or the
-/// handler of its button or command was the one that waited.
+/// Work of so many milliseconds is long enough for a click in between.
+constexpr int longEnoughToClick = 500;
+/// Drops the clicks that were made inside these widgets until now, and all keys and clicks that
+/// followed them. Call it when the widgets show something else, or a click would hit what the user
+/// has not seen.
+void DropClicksAt(const QList<QWidget*>& places);
+/// Returns whether such clicks may still come.
+bool IsDroppingClicks();
+
+/// Returns whether the event must be dropped, since its window was closed in the meantime, the
+/// handler of its button or command was the one that waited, or the user had aimed at something
+/// else.
 bool IsDropped(QObject* receiver, const QEvent& event);
 
 /// Closes the window after all earlier clicks and keys have been delivered.

@@ -55,29 +55,6 @@ TEST(BusyInput, NothingRunsDuringTheWorkAndEveryLetterComesAfterIt) {
     });
 }
 
-TEST(BusyInput, AClickAtWhatHasBeenReplacedIsDroppedWithWhatFollows) {
-    const QPointer<NameWindow> window = new NameWindow;
-    auto* note = new QLineEdit(window);
-    window->layout()->addWidget(note);
-    RunProgram({
-        [&] { window->Open(); },
-        [&] {
-            window->name->setFocus();
-            User::Types(*window, Qt::Key_A);
-            User::Clicks(*note);
-            User::Types(*window, Qt::Key_B);
-            BusyInput::DropClicksAt({note});
-            User::Types(*window, Qt::Key_C);
-        },
-        [&] { Pause(0.02); },
-        [&] {
-            EXPECT_EQ(window->name->text(), QStringLiteral("ac"));
-            EXPECT_TRUE(note->text().isEmpty());
-            window->Unload();
-        },
-    });
-}
-
 TEST(BusyInput, EscAndTheCloseBoxStopTheWorkAndDropWhatWasTypedForIt) {
     const QPointer<NameWindow> window = new NameWindow;
     RunProgram({

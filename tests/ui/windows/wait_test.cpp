@@ -1,6 +1,7 @@
 #include "ui/windows/wait.h"
 
 #include "ui/user.h"
+#include "ui/windows/heldinput.h"
 #include "ui/windows/loadedwindows.h"
 
 #include <QAction>
@@ -106,6 +107,31 @@ TEST(Wait, OtherInputIsHeldAndDeliveredInOrder) {
             User::Clicks(*window->ok);
         },
         [&] { EXPECT_TRUE(SavingWindow::destroyed) << "the close box was forgotten"; },
+    });
+}
+
+TEST(HeldInput, AClickAtWhatHasBeenReplacedIsDroppedWithWhatFollows) {
+    auto* window = new SavingWindow;
+    RunProgram({
+        &User::Rest,
+        [&] { window->Open(); },
+        [&] {
+            window->name->setFocus();
+            User::Types(*window, Qt::Key_A);
+            User::Clicks(*window->apply);
+            User::Types(*window, Qt::Key_B);
+            HeldInput::DropClicksAt({window->apply});
+        },
+        &User::Rest,
+        [&] {
+            EXPECT_EQ(window->applied, 0);
+            EXPECT_EQ(window->name->text(), u"a");
+            User::Clicks(*window->apply);
+        },
+        [&] {
+            EXPECT_EQ(window->applied, 1);
+            window->Unload();
+        },
     });
 }
 
