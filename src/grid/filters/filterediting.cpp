@@ -1,6 +1,7 @@
 #include "grid/filters/filterediting.h"
 
 #include "db/cdb.h"
+#include "db/currenterror.h"
 #include "db/formulas/filters.h"
 #include "db/tables/fields.h"
 #include "grid/cells/celltips.h"
@@ -116,7 +117,9 @@ void FilterEditing::SetUpValueCell() {
     const QString op = Column(u"Op"_s).Text();
     const int type = FieldType();
     GridColumn& value = Column(u"Value"_s);
-    const bool hasList = IsOnForUser(u"FilterLookups"_s) && HasFilterValues(table.name, field);
+    const bool hasList = Quietly(false, [&] {
+        return IsOnForUser(u"FilterLookups"_s) && HasFilterValues(table.name, field);
+    });
     value.Items().SetPresentation(hasList ? ValueItems::Combo : ValueItems::Plain);
     value.SetOpenWhileTyping(hasList && IsTextFieldType(type) && !IsMemoFieldType(type) &&
                              (op == u"=" || op == u"<>"));
@@ -145,7 +148,9 @@ void FilterEditing::BeforeColEdit(GridColumn& column, QChar key, bool&) {
     m_valuesRead = false;
     if (field != u"Value")
         return;
-    m_sought = GetFilterField(m_table.identity.name, Table().FieldOf(Column(u"Field"_s).Text()));
+    m_sought = Quietly(FilterField(), [&] {
+        return GetFilterField(m_table.identity.name, Table().FieldOf(Column(u"Field"_s).Text()));
+    });
     CompleteDatePhrases(column, key, m_sought.type);
 }
 

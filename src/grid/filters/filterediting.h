@@ -70,8 +70,8 @@ private:
     const GridControl& m_rows;
     /// A clone of the filters' recordset, so that painting a row doesn't move the current one.
     std::unique_ptr<Recordset> m_drawn;
-    /// The field whose value is typed, read when the cell is opened: on Enter, others may hold the
-    /// file, and the search must begin nevertheless.
+    /// The field whose value is typed, read when the cell is opened. Others may hold the file then
+    /// or on Enter, and the search must begin nevertheless. Without a type it takes any value.
     FilterField m_sought;
     bool m_tells = false;
     bool m_entered = false;     ///< The last key was Enter.

@@ -344,18 +344,24 @@ TEST_F(ShownTable, BeginsTheSearchOfAnOrdinaryUserUnderALockToo) {
     sqlite3_busy_timeout(db.Con().File().Handle(), 0);
     Connection colleague;
     colleague.Open(path);
-    user.Click(CellOf(grid.Filters().Grid(), 0, u"Value"_s));
-    user.Press(Qt::Key_F2);
-    user.Press(Qt::Key_A, Qt::ControlModifier);
-    colleague.File().Run("BEGIN EXCLUSIVE");
-    user.Type(u"Анна\n"_s);
-    QCoreApplication::processEvents();
-    EXPECT_EQ(grid.RecordCount(), 0) << "nobody is taken for the patient who is searched for";
-    EXPECT_EQ(told.boxes + told.errors, QStringList());
+    for (const bool isLockedBefore : {false, true}) {
+        const QString name = isLockedBefore ? u"Борис"_s : u"Анна"_s;
+        if (isLockedBefore)
+            colleague.File().Run("BEGIN EXCLUSIVE");
+        user.Click(CellOf(grid.Filters().Grid(), 0, u"Value"_s));
+        user.Press(Qt::Key_F2);
+        user.Press(Qt::Key_A, Qt::ControlModifier);
+        if (!isLockedBefore)
+            colleague.File().Run("BEGIN EXCLUSIVE");
+        user.Type(name + u'\n');
+        QCoreApplication::processEvents();
+        EXPECT_EQ(grid.RecordCount(), 0) << "nobody is taken for the patient who is searched for";
+        EXPECT_EQ(told.boxes + told.errors, QStringList());
 
-    colleague.File().Run("ROLLBACK");
-    EXPECT_TRUE(grid.Refresh());
-    EXPECT_EQ(Shown(u"Name"_s), u"Анна");
+        colleague.File().Run("ROLLBACK");
+        EXPECT_TRUE(grid.Refresh());
+        EXPECT_EQ(Shown(u"Name"_s), name);
+    }
     db.SetPermissions({});
 }
 
