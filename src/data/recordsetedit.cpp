@@ -135,6 +135,9 @@ void Recordset::Private::Save() {
         const auto before = [&] {
             if (guard && !isNew && !ReadAnew())
                 throw DbError::RowGone();
+            // The guard may refuse to replace what it has not seen. It does so once.
+            for (auto& [column, seen] : pending.seen)
+                seen = pending.read;
             const QScopedValueRollback preparing(isPreparing, isNew);
             if (guard)
                 guard->WritingRow();
@@ -205,8 +208,15 @@ void Recordset::Private::ForgetUnchanged() {
     if (pending.mode != EditInProgress)
         return;
     std::erase_if(pending.changes, [&](const auto& change) {
-        return IsSame(change.second, rows->Value(pending.read, change.first));
+        return IsSame(change.second, rows->Value(OriginalRow(change.first), change.first));
     });
+}
+
+const PackedRow& Recordset::Private::OriginalRow(int column) const {
+    const auto seen = pending.seen.find(column);
+    return isSaving || seen == pending.seen.end() || !pending.changes.contains(column)
+               ? pending.read
+               : seen->second;
 }
 
 bool Recordset::Private::ReadAnew() {
@@ -263,7 +273,7 @@ QVariant Recordset::Private::OriginalValue(int column) const {
     if (pending.mode == NewRow)
         return Values::Null();
     if (pending.mode == EditInProgress)
-        return rows->Value(pending.read, column);
+        return rows->Value(OriginalRow(column), column);
     if (!order.HasRow(place))
         return Values::Empty();
     const PackedRow row = RowAt(place);
@@ -287,7 +297,10 @@ void Recordset::Private::SetValue(int column, const QVariant& value) {
     }
     if (!rows->IsWritable(column, read))
         throw DbError::ReadOnly(u"Поле '%1' изменить нельзя."_s.arg(Columns()[column].name));
-    pending.changes[column] = rows->ToField(column, value);
+    const QVariant converted = rows->ToField(column, value);
+    if (!pending.changes.contains(column))
+        pending.seen[column] = read;
+    pending.changes[column] = converted;
     pending.shown.erase(column);
     pending.automatic.erase(column);
     pending.read = read;

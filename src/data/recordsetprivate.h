@@ -4,6 +4,7 @@
 #include "data/rows/roworder.h"
 #include "data/rows/rowstore.h"
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <set>
@@ -38,6 +39,7 @@ struct Recordset::Private final : RowViewer {
         Edit mode = NoEdit;
         PackedRow read;  ///< the row when the edit began; empty for a new row
         RowChanges changes;
+        std::map<int, PackedRow> seen;     ///< for each change, the row as it was when it began
         std::set<int> automatic;           ///< see `Field::MarkAutomatic`
         RowChanges shown;                  ///< values of `Field::Show`, which are never saved
         std::optional<PackedRow> written;  ///< the new values while the save can still fail
@@ -79,6 +81,9 @@ struct Recordset::Private final : RowViewer {
     /// Shows the saved row everywhere.
     void ShowSaved(bool isNew, quint32 row);
     void ForgetUnchanged();
+    /// Returns the row that holds the original value of a field. Until the save, another user's
+    /// change must not pass for the value that this user has replaced.
+    const PackedRow& OriginalRow(int column) const;
     /// Returns false when the row is gone. Emits no signal.
     bool ReadAnew();
     void EndEdit();

@@ -4,7 +4,6 @@
 #include "db/formulas/fielddefaults.h"
 #include "db/schema/views.h"
 #include "db/tables/fields.h"
-#include "sql/text/selectlist.h"
 #include "sql/text/sqlname.h"
 #include "util/text/literals.h"
 #include "util/values/compare.h"
@@ -53,22 +52,29 @@ void RequireParent(const ParentLink& link, const QVariant& value) {
                       u"другим пользователем."_s);
 }
 
-void RequireJoinedRecord(const QString& view, const Field& foreignKey) {
-    if (!Ado::IsWhole(foreignKey.Type()) || foreignKey.Value().toLongLong() == 0)
-        return;
+std::optional<JoinedColumn> FindJoinedColumn(const QString& view, const Field& foreignKey) {
+    if (!Ado::IsWhole(foreignKey.Type()))
+        return {};
     const QString sql = GetViewDefinition(view);
     for (const QString& column : GetTableFieldNames(view)) {
         if (!IsCalcField(column))
             continue;
         const ViewFieldSource join = GetViewFieldSource(sql, column);
-        if (!join || !Values::SameText(join.foreignKey, foreignKey.Column().field) ||
-            !GetFieldType(join.otherTable, join.otherTableKey).counter)
-            continue;
-        if (!HasRecordWith(join.otherTable, join.otherTableKey, foreignKey.Value()))
-            throw DbError(
-                DbError::Kind::Other,
-                u"Запись не сохранена: в поле \"%1\" выбрана запись, которой нет. "
-                u"Возможно, её удалил другой пользователь."_s.arg(CaptionOf(view, column)));
-        return;
+        if (join && Values::SameText(join.foreignKey, foreignKey.Column().field) &&
+            GetFieldType(join.otherTable, join.otherTableKey).counter)
+            return JoinedColumn{column, join};
     }
+    return {};
+}
+
+void RequireJoinedRecord(const QString& view, const Field& foreignKey) {
+    if (!Ado::IsWhole(foreignKey.Type()) || foreignKey.Value().toLongLong() == 0)
+        return;
+    const std::optional<JoinedColumn> joined = FindJoinedColumn(view, foreignKey);
+    if (joined &&
+        !HasRecordWith(joined->source.otherTable, joined->source.otherTableKey, foreignKey.Value()))
+        throw DbError(
+            DbError::Kind::Other,
+            u"Запись не сохранена: в поле \"%1\" выбрана запись, которой нет. "
+            u"Возможно, её удалил другой пользователь."_s.arg(CaptionOf(view, joined->column)));
 }

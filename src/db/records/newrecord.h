@@ -2,8 +2,10 @@
 
 #include "data/recordset.h"
 #include "db/recordview.h"
+#include "sql/text/selectlist.h"
 
 #include <functional>
+#include <optional>
 
 /// Gives each field of the new row that was not assigned its default, marked as automatic, and
 /// calls `filled` with its name. Formulas read the record from `view`. A default that does not fit
@@ -21,6 +23,15 @@ struct ParentLink {
 /// Throws when no parent record has this value any more. Call it inside the transaction that adds
 /// the row, so that nobody can delete the parent in between.
 void RequireParent(const ParentLink& link, const QVariant& value);
+
+/// A column that shows a text of the record that a foreign key names.
+struct JoinedColumn {
+    QString column;
+    ViewFieldSource source;
+};
+
+/// Returns the first such column of the view. Finds only joins to a counter.
+std::optional<JoinedColumn> FindJoinedColumn(const QString& view, const Field& foreignKey);
 
 /// Throws when `foreignKey`, a changed field of the view's row, names a joined record that does not
 /// exist. Only joins to a counter are tested, since other fields may hold values of their own, and

@@ -3,6 +3,7 @@
 #include "db/formulas/fielddefaults.h"
 #include "db/passwords.h"
 #include "db/records/confidential.h"
+#include "db/records/recordname.h"
 #include "db/settings/tablesettings.h"
 #include "db/tables/fields.h"
 #include "db/tables/keyfield.h"
@@ -52,6 +53,25 @@ bool MayWriteRow(const QString& owner, const SaveTarget& target, Recordset& rows
 
 bool IsPicture(const Field& field) {
     return field.Type() == Ado::LongVarBinary || IsPictureField(field.Name());
+}
+
+/// Returns what is stored in the field in words: "Врач: Лаптева И. В. кардиолог".
+QString DescribeValue(const QString& owner, const QString& name, const Field& field) {
+    QString caption = CaptionOf(owner, name);
+    QString text = Values::ToText(field.OriginalValue());
+    if (const std::optional<JoinedColumn> joined = FindJoinedColumn(owner, field)) {
+        const QString& other = joined->source.otherTable;
+        caption = CaptionOf(owner, joined->column);
+        text = Values::HasValue(field.OriginalValue())
+                   ? NamesOfRecords(other, KeyCondition(other, field.OriginalValue()), {}).value(0)
+                   : QString();
+    }
+    constexpr int enough = 300;
+    if (IsConfidentialField(owner, name))
+        text = maskedValue;
+    else if (text.size() > enough)
+        text = text.left(enough) + u'…';
+    return caption + u": "_s + (text.isEmpty() ? u"(пусто)"_s : text);
 }
 
 /// Returns the change of the owner's record, which is added to the list if it is not there yet.
@@ -126,6 +146,36 @@ RowSave::RowSave(SaveTarget target, Recordset& rows) : m_target(std::move(target
             throw WithoutSecret(error, m_target.table, field.Name());
         }
     }
+    for (int i = 0; i < rows.FieldCount(); ++i) {
+        const Field& field = rows.Fields(i);
+        if (!IsPicture(field) && !IsPasswordField(field) && field.IsChanged())
+            m_seen[i] = field.OriginalValue();
+    }
+}
+
+void RowSave::Saw(const QString& field, const QVariant& value) {
+    const auto seen = m_seen.find(m_rows.FieldIndex(field));
+    if (seen != m_seen.end())
+        seen->second = value;
+}
+
+void RowSave::RequireSeenValues() const {
+    QStringList unseen;
+    for (const auto& [index, seen] : m_seen) {
+        const Field& field = m_rows.Fields(index);
+        // Both may have entered the same.
+        if (!field.IsChanged() || field.IsAutomatic() ||
+            Values::ToText(field.OriginalValue()) == Values::ToText(seen))
+            continue;
+        const QString owner = OwnerOf(field, m_target, m_rows);
+        if (!owner.isEmpty())
+            unseen += DescribeValue(owner, NameIn(owner, field), field);
+    }
+    if (!unseen.isEmpty())
+        throw DbError(DbError::Kind::Denied,
+                      u"Пока Вы вводили, другой пользователь изменил в этой записи:\n\n%1\n\n"
+                      u"Ваше значение ещё не сохранено. Чтобы заменить им чужое, сохраните запись "
+                      u"ещё раз."_s.arg(unseen.join(u'\n')));
 }
 
 void RowSave::RenewNumbers() {
@@ -150,6 +200,9 @@ void RowSave::BeforeWrite() {
     const bool isNew = m_rows.EditMode() == Recordset::NewRow;
     if (isNew)
         RenewNumbers();
+    else
+        // First, since the recordset takes the stored values as seen when anything below fails.
+        RequireSeenValues();
     for (int i = 0; i < m_rows.FieldCount(); ++i) {
         const Field& field = m_rows.Fields(i);
         if (!field.IsChanged())

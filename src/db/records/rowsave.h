@@ -4,6 +4,7 @@
 #include "db/records/followup.h"
 #include "db/records/newrecord.h"
 
+#include <map>
 #include <optional>
 
 /// What the rows of a recordset are saved to.
@@ -41,8 +42,15 @@ public:
     /// stored one as it is.
     RowSave(SaveTarget target, Recordset& rows);
 
+    /// Tells which value the user saw in a field that he changed elsewhere, such as in a form. For
+    /// rows that were edited in the recordset itself it is known.
+    void Saw(const QString& field, const QVariant& value);
+
     /// Asks the rights and notes the old values, so the row must have been read inside the
     /// transaction. Fields that are marked as automatic are not tested against their own right.
+    ///
+    /// Throws when another user has stored a value that this one has not seen and would replace.
+    /// The text tells that value, so the caller may save the same row again.
     ///
     /// The running numbers that the program has put into a new row are renewed: a colleague may
     /// have used them since they were shown.
@@ -51,10 +59,12 @@ public:
     FollowUp AfterWrite();
 
 private:
+    void RequireSeenValues() const;
     void RenewNumbers();
 
     SaveTarget m_target;
     Recordset& m_rows;
+    std::map<int, QVariant> m_seen;  ///< by the number of the field
     /// One for each table that is written: the base table, the link table, or both.
     std::vector<RecordChange> m_changes;
     QStringList m_renewedNumbers;

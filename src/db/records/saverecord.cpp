@@ -123,6 +123,10 @@ SaveResult WriteRecord(const QString& table, const QVariant& key, const FieldVal
     }
 
     RowSave save({.table = table, .parent = options.parent, .key = key}, rows);
+    for (size_t i = 0; options.seen && i < options.seen->size(); ++i) {
+        auto& [field, value] = (*options.seen)[i];
+        save.Saw(field, std::exchange(value, rows.Fields(field).OriginalValue()));
+    }
     save.BeforeWrite();
     rows.Update();
     const SaveResult result{.key = record.Key(), .followUp = save.AfterWrite()};

@@ -33,6 +33,9 @@ struct SaveOptions {
     std::optional<ParentLink> parent = {};
     /// The form from which default formulas read the new record. Without one they read the values.
     const RecordView* view = nullptr;
+    /// What the user saw in the fields that he changed. If another user has changed one of them
+    /// since, the save throws with a text that tells the stored value, which then stands here too.
+    FieldValues* seen = nullptr;
     /// Is set when the commit gets no answer. A form that can save the same record again asks what
     /// has become of it first.
     std::optional<UnansweredSave>* unanswered = nullptr;

@@ -122,6 +122,18 @@ FieldValues FormRecord::Changes() const {
     return values;
 }
 
+FieldValues FormRecord::SeenValues() const {
+    FieldValues values = Changes();
+    for (auto& [field, value] : values)
+        value = m_loaded.value(field).value;
+    return values;
+}
+
+void FormRecord::SetSeenValues(const FieldValues& values) {
+    for (const auto& [field, value] : values)
+        m_loaded[field].value = value;
+}
+
 bool FormRecord::IsReassigned(const QString& field) const {
     return Values::ToText(m_assigned.value(field)) != Values::ToText(m_loaded.value(field).value);
 }

@@ -40,6 +40,10 @@ public:
     void Assign(const QString& field, const QVariant& value);
     /// Returns the fields that the user has changed.
     FieldValues Changes() const;
+    /// Returns what the user saw in these fields before he changed them.
+    FieldValues SeenValues() const;
+    /// Takes stored values that the user was told as seen, and keeps his own.
+    void SetSeenValues(const FieldValues& values);
     /// Returns whether the user has entered or picked anything that is not saved. What the program
     /// has filled in does not count.
     bool HasInput() const;

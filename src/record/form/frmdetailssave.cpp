@@ -164,7 +164,11 @@ bool frmDetails::Write() {
         .automatic = m_record.Presets(), .view = &m_record, .unanswered = &m_unanswered};
     if (isNew && m_parent)
         options.parent = m_parent->link;
+    FieldValues seen = m_record.SeenValues();
+    if (!isNew)
+        options.seen = &seen;
     const SaveResult saved = [&] {
+        const QScopeGuard told([&] { m_record.SetSeenValues(seen); });
         messages.ShowStatus(isNew ? u"Добавляем..."_s : u"Сохраняем..."_s);
         const QScopeGuard idle([&] { messages.ShowStatus(u"Готово"_s); });
         return SaveRecord(DbTable(), Key(), m_record.Changes(), options);

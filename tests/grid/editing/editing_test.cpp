@@ -164,6 +164,12 @@ TEST_F(EditedTable, OverwritesNothingThatItsUserHasNotSeen) {
     colleague.Execute(u"UPDATE tblMain SET City = 'Ржев'"_s);
     user.Type(u"-2"_s);
     colleague.Execute(u"UPDATE tblMain SET Born = #1990-03-05#, City = 'Клин'"_s);
+    // Opening the next cell reads the row again.
+    user.Press(Qt::Key_Tab);
+    user.Press(Qt::Key_F2);
+    EXPECT_FALSE(grid.CommitPending());
+    EXPECT_TRUE(told.boxes.join(u'|').contains(u": Клин\n"));
+    EXPECT_EQ(Value(u"SELECT City FROM tblMain"_s), u"Клин"_s);
     EXPECT_TRUE(grid.CommitPending());
     EXPECT_EQ(Value(u"SELECT City & ' ' & Year(Born) FROM tblMain"_s), u"Ржев-2 1990"_s);
     EXPECT_EQ(Value(u"SELECT COUNT(*) & MAX(OldValue) FROM tblUpdatesHistory"_s), u"1Клин"_s);

@@ -119,6 +119,19 @@ TEST_F(RecordForm, WritesOneRecordAndKeepsAColleaguesChange) {
     EXPECT_EQ(grid.MainGrid().FindColumn(u"Name"_s)->Text(), u"Ия");
 }
 
+TEST_F(RecordForm, TellsWhatAColleagueEnteredBeforeReplacingIt) {
+    Open(Edit);
+    TypeInto(u"City"_s, u"Ржев, пенициллины"_s);
+    db.Con().Execute(u"UPDATE tblMain SET City = 'йод' WHERE ID = 1"_s);
+    Click(u"cmdOK"_s);
+    EXPECT_TRUE(IsOpen());
+    EXPECT_TRUE(told.boxes.join(u'|').contains(u"йод"));
+    EXPECT_EQ(Patient(1), u"Вера|йод");
+    TypeInto(u"City"_s, u"йод, пенициллины"_s);
+    Click(u"cmdOK"_s);
+    EXPECT_EQ(Patient(1), u"Вера|йод, пенициллины");
+}
+
 // Else one letter replaces a surname, or the telephone number does.
 TEST_F(RecordForm, TypingGoesOnInTheCellThatWasDoubleClicked) {
     Store(u"qdfMain.EditProperties"_s,
