@@ -34,5 +34,11 @@ void HandleGridDataError(GridControl& grid, const DbError& error, bool& shown) {
                error.kind() == DbError::Kind::Mismatch) {
         messages.ShowMessage(TextWithCaptions(grid, error), Messages::Icon::Critical);
         shown = true;
+    } else if ((error.kind() == DbError::Kind::RowGone || error.kind() == DbError::Kind::Denied) &&
+               grid.DataSource() && grid.DataSource()->EditMode() != Recordset::NoEdit) {
+        // The row can't be saved as it is, and each attempt to leave it ends here.
+        messages.ShowMessage(error.Text() + u"\n\nЧтобы отменить ввод, нажмите Esc."_s,
+                             Messages::Icon::Warning);
+        shown = true;
     }
 }
