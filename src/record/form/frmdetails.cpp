@@ -182,7 +182,19 @@ void frmDetails::LoadCurrentRow() {
     }
 }
 
+/// Returns the bookmark of the next or previous row, or Null when there is none.
+QVariant frmDetails::Neighbour(int step) const {
+    Recordset* rows = m_grid && step != 0 ? m_grid->DataSource().get() : nullptr;
+    const qint64 position = rows ? rows->AbsolutePosition() + step : 0;
+    return position > 0 && position <= CountRecords(rows) ? rows->BookmarkAt(position)
+                                                          : Values::Null();
+}
+
 void frmDetails::Move(void (*move)(Recordset*)) {
+    // A save may give the record another place in the list, where the next one is far behind.
+    const QVariant neighbour = Neighbour(move == RecordsetMoveNext       ? 1
+                                         : move == RecordsetMovePrevious ? -1
+                                                                         : 0);
     if (!MayLeaveRecord())
         return;
     // A save has read the rows again.
@@ -190,7 +202,8 @@ void frmDetails::Move(void (*move)(Recordset*)) {
     if (CountRecords(rows) == 0)
         return;
     const QVariant place = rows->Bookmark();
-    move(rows);
+    if (!Values::HasValue(neighbour) || !Step([&] { rows->SetBookmark(neighbour); }))
+        move(rows);
     if (RunRecordOperation(u"frmDetails.Move"_s, [this] { LoadCurrentRow(); }))
         ShowRecordState();
     else

@@ -66,6 +66,7 @@ private:
 
     void LoadNewRecord();
     void LoadCurrentRow();
+    QVariant Neighbour(int step) const;
     void Move(void (*move)(Recordset*));
     /// Closes this record and opens the form for a new one of the same table.
     void AddAnother();

@@ -320,6 +320,16 @@ TEST_F(RecordForm, SavesTheLastPickAndForgetsItOnAMove) {
     EXPECT_EQ(Patient(1) + Patient(2), u"Вера|ТоржокИя|Старица");
 }
 
+TEST_F(RecordForm, SkipsNobodyWhenASaveMovesItsRecordInTheList) {
+    Store(u"1.qdfMain.GridSort"_s, u"Name"_s);
+    Open(Edit);
+    TypeInto(u"Name"_s, u"Яна"_s);
+    RunProgram({[&] { form->findChild<QAction*>(u"MoveNext"_s)->trigger(); },
+                [&] { AnswerQuestion(QMessageBox::Yes); }});
+    EXPECT_EQ(Patient(2), u"Яна|Старица");
+    EXPECT_EQ(Values::ToText(Box(u"Name"_s)->Value()), u"Борис");
+}
+
 TEST_F(RecordForm, StaysWithItsPatientWhenTheNextCannotBeRead) {
     Open(Edit);
     sqlite3_busy_timeout(db.Con().File().Handle(), 0);
