@@ -3,6 +3,8 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 
+#include <utility>
+
 TreeNode::TreeNode(TreeBox& tree, const QString& key, const QString& text)
     : m_tree(tree), m_key(key) {
     setText(0, text);
@@ -85,9 +87,18 @@ void TreeBox::mouseReleaseEvent(QMouseEvent* event) {
         Q_EMIT Picked();
 }
 
+void TreeBox::keyPressEvent(QKeyEvent* event) {
+    const QTreeWidgetItem* before = currentItem();
+    QTreeWidget::keyPressEvent(event);
+    m_movedByKey |= currentItem() != before;
+}
+
 void TreeBox::keyReleaseEvent(QKeyEvent* event) {
     QTreeWidget::keyReleaseEvent(event);
+    if (event->isAutoRepeat())
+        return;
+    // Page Down, End and a typed letter move too.
     const bool isArrow = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down;
-    if (isArrow && !event->isAutoRepeat() && currentItem())
+    if ((std::exchange(m_movedByKey, false) || isArrow) && currentItem())
         Q_EMIT Picked();
 }

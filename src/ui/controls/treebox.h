@@ -54,17 +54,19 @@ public:
     TreeNode* Selected() const { return static_cast<TreeNode*>(currentItem()); }
 
 Q_SIGNALS:
-    /// Emitted when the user clicked a node or moved to it with an arrow key, even if it was
-    /// selected before.
+    /// Emitted when the user clicked a node or moved to it by key. A click or an arrow key counts
+    /// even if the node was selected before.
     void Picked();
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
     void keyReleaseEvent(QKeyEvent* event) override;
 
 private:
     friend class TreeNode;
 
     QHash<QString, TreeNode*> m_byKey;
+    bool m_movedByKey = false;
 };

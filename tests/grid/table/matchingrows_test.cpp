@@ -94,6 +94,8 @@ struct MatchingRows : Records, testing::WithParamInterface<unsigned> {
         if (const int place = Below(branch->childCount() + 1); place > 0)
             branch = branch->child(place - 1);
         user.Click({*tree.viewport(), tree.visualItemRect(branch).center()});
+        if (Below(2) == 0)
+            user.Press(Below(2) == 0 ? Qt::Key_End : Qt::Key_PageUp);
     }
     /// The user comes back to the tab.
     void Return() { grid.Refresh({.keepPoz = true, .keepSaved = true, .ifWritten = true}); }
