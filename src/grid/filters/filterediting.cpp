@@ -301,7 +301,8 @@ void FilterEditing::KeyDown(GridControl&, QKeyEvent& event) {
     } else if (event.key() == Qt::Key_Delete && marked > 1) {
         event.accept();
         Q_EMIT DeleteWanted();
-    } else if (event.key() == Qt::Key_Delete && marked == 0 && column.DataField() == u"Value") {
+    } else if ((event.key() == Qt::Key_Delete || event.key() == Qt::Key_Backspace) && marked == 0 &&
+               column.DataField() == u"Value") {
         // The emptied cell stays open, since the table is not yet to be searched for nothing.
         event.accept();
         if (m_conditions.SetEditActive(true))

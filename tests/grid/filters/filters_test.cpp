@@ -140,10 +140,12 @@ TEST_F(ShownFilters, ASecondSearchReplacesTheFirst) {
     bar->SetFullString(u"|-1|И||Name|Содержит|гур|"_s);
     user.Click(CellOf(bar->Grid(), 0, u"Value"_s));
     user.Click(CellOf(bar->Grid(), 0, u"Value"_s));
-    Do(u"'бело' Enter"_s);
-    EXPECT_EQ(bar->FullString(), u"|-1|И||Name|Содержит|бело|");
-    Do(u"Delete Enter"_s);
-    EXPECT_EQ(bar->FullString(), u"|-1|И||Name|Содержит||");
+    for (const QString& emptied : {u"Delete Enter"_s, u"Backspace Enter"_s}) {
+        Do(u"'бело' Enter"_s);
+        EXPECT_EQ(bar->FullString(), u"|-1|И||Name|Содержит|бело|");
+        Do(emptied);
+        EXPECT_EQ(bar->FullString(), u"|-1|И||Name|Содержит||");
+    }
 }
 
 TEST_F(ShownFilters, EnterGoesOnUnlessTheCellIsRefused) {
