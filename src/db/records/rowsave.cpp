@@ -174,8 +174,8 @@ void RowSave::RequireSeenValues() const {
     if (!unseen.isEmpty())
         throw DbError(DbError::Kind::Denied,
                       u"Пока Вы вводили, другой пользователь изменил в этой записи:\n\n%1\n\n"
-                      u"Ваше значение ещё не сохранено. Чтобы заменить им чужое, сохраните запись "
-                      u"ещё раз."_s.arg(unseen.join(u'\n')));
+                      u"Ваши изменения ещё не сохранены. Чтобы записать их поверх, сохраните "
+                      u"запись ещё раз."_s.arg(unseen.join(u'\n')));
 }
 
 void RowSave::RenewNumbers() {
