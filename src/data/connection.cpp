@@ -132,7 +132,13 @@ std::vector<StoredColumn> Connection::ColumnsRead(const QString& sql) {
 }
 
 void Connection::FindOthersWrites() {
-    GetBackend().FindOthersWrites();
+    Backend& backend = GetBackend();
+    const FileBackend* file = backend.AsFile();
+    const WriteLog::Mark before = file ? file->Writes().Now() : 0;
+    backend.FindOthersWrites();
+    // Rows whose keys are still the same may show a field of another table.
+    if (file && file->Writes().Now() != before)
+        ++m_changes;
 }
 
 qint64 Connection::DataVersion() {

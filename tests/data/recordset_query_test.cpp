@@ -401,3 +401,12 @@ TEST_F(RecordsetFreshness, EndsWhenOthersHaveWrittenWhatItDependsOn) {
         EXPECT_EQ(recordset.IsUpToDate(), stays) << what;
     }
 }
+
+TEST_F(RecordsetFreshness, ShowsWhatOthersWroteIntoAJoinedTable) {
+    Open(u"SELECT * FROM People ORDER BY Name"_s);
+    EXPECT_NE(recordset.Fields(u"City"_s).Value(), u"Торжок"_s);
+    other.Execute(u"UPDATE City SET City = 'Торжок'"_s);
+    connection.FindOthersWrites();
+    EXPECT_TRUE(recordset.IsUpToDate());
+    EXPECT_EQ(recordset.Fields(u"City"_s).Value(), u"Торжок"_s);
+}
