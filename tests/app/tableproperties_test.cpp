@@ -103,6 +103,7 @@ TEST_F(TableDialogs, TypedRulesTotalsAndSubTablesShowAtOnce) {
     Open();
     Press("cmdColorizeAdd");
     user.Type(u"City\t\tТверь\t"_s);
+    TypeInto("grdColorize", 0, u"Color"_s, u"Город"_s);
     Press("cmdTotalsAdd");
     user.Type(u"Name\t"_s);
     Press("cmdSubTablesAdd");
@@ -297,6 +298,9 @@ TEST_F(TableDialogs, ATriggerIsStoredOnlyWhenItIsWhole) {
     user.Type(u"City\t"_s);
     Press("cmdOK");
     EXPECT_EQ(told.boxes.size(), 1);
+    user.Type(u"UPDATE tblMain SET Name = 'г. <City>' WHERE ID = <ID>"_s);
+    Press("cmdOK");
+    EXPECT_TRUE(told.boxes.value(1).contains(u"<City> стоит внутри кавычек"));
     user.Type(u"UPDATE tblMain SET Paid = 1 WHERE ID = <ID>"_s);
     Press("cmdOK");
     EXPECT_TRUE(LoadTriggers(u"qdfMain"_s) ==

@@ -148,6 +148,12 @@ void ColourRulesPanel::SaveLayout() {
 }
 
 void ColourRulesPanel::OpenCell(GridColumn& column, QChar, bool& cancel) {
+    if (column.DataField() == colourField) {
+        // A text typed here would be read as the number of black, and hide the rows it colours.
+        cancel = true;
+        Messages::Installed().ShowNotice(u"Цвет выбирают кнопкой в ячейке"_s, 3);
+        return;
+    }
     const bool dependsOnField = column.DataField() == opField || column.DataField() == valueField;
     cancel = dependsOnField && Cell(columnField).isEmpty();
     if (cancel)

@@ -1,10 +1,13 @@
 #include "designer/tables/triggerspanel.h"
 
 #include "db/tables/fields.h"
+#include "sql/text/references.h"
 #include "ui/controls/value.h"
 #include "ui/grid/gridcontrol.h"
 #include "util/messages.h"
 #include "util/text/listedtexts.h"
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -74,6 +77,21 @@ QString MissingField(const Trigger& trigger) {
     return trigger.sql.isEmpty() ? sqlField : QString();
 }
 
+/// Returns the first field whose reference stands within a text literal. It would be stored there
+/// as it is written, in place of the value.
+QString QuotedField(const Trigger& trigger, const QStringList& fields) {
+    if (trigger.operation != Trigger::Operation::Sql)
+        return {};
+    const auto replaced = FindReferences(trigger.sql, {.brackets = ReferenceBrackets::Angle});
+    for (const Reference& written :
+         FindReferences(trigger.sql, {.brackets = ReferenceBrackets::Angle, .plainText = true})) {
+        if (fields.contains(written.field, Qt::CaseInsensitive) &&
+            std::ranges::find(replaced, written.start, &Reference::start) == replaced.end())
+            return written.field;
+    }
+    return {};
+}
+
 }  // namespace
 
 TriggersPanel::TriggersPanel(const QString& table)
@@ -81,7 +99,8 @@ TriggersPanel::TriggersPanel(const QString& table)
                 {u"Триггеры"_s,
                  u"Выполняются по порядку при сохранении записи. Значения ее полей "
                  u"пишутся в угловых скобках: WHERE ID = <ID>"_s},
-                TriggerColumns(table)) {
+                TriggerColumns(table)),
+      m_fields(GetTableFieldNames(table)) {
     AddButton(ListEditor::Button::Add);
     AddButton(ListEditor::Button::Delete);
     AddMoveButtons();
@@ -120,14 +139,19 @@ Triggers TriggersPanel::EditedTriggers() const {
 bool TriggersPanel::Review() {
     const Triggers triggers = EditedTriggers();
     for (int row = 0; row < std::ssize(triggers); ++row) {
-        const QString field = MissingField(triggers[row]);
-        if (!triggers[row].turnOn || field.isEmpty())
+        const QString missing = MissingField(triggers[row]);
+        const QString quoted = QuotedField(triggers[row], m_fields);
+        if (!triggers[row].turnOn || (missing.isEmpty() && quoted.isEmpty()))
             continue;
+        const GridColumn& column = Column(missing.isEmpty() ? sqlField : missing);
         List().ReplaceRows(List().Rows(), row);
-        List().Grid().SetCol(Column(field).ColIndex());
+        List().Grid().SetCol(column.ColIndex());
         SetFocusSafe(&List().Grid());
         Messages::Installed().ShowMessage(
-            u"Заполните столбец \"%1\" в строке %2!"_s.arg(Column(field).Caption()).arg(row + 1),
+            missing.isEmpty()
+                ? u"В строке %1 <%2> стоит внутри кавычек и значением поля не заменится. Закройте "
+                  u"кавычки перед ним: 'текст ' & <%2>"_s.arg(QString::number(row + 1), quoted)
+                : u"Заполните столбец \"%1\" в строке %2!"_s.arg(column.Caption()).arg(row + 1),
             Messages::Icon::Critical);
         return false;
     }

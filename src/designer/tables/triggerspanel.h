@@ -10,7 +10,10 @@ public:
 
     void SetTriggers(const Triggers& triggers);
     Triggers EditedTriggers() const;
-    /// Returns false when a trigger that is switched on lacks a cell. The user is then told, and
-    /// the cursor stands in that cell.
+    /// Returns false when a trigger that is switched on lacks a cell or quotes a field's reference.
+    /// The user is then told, and the cursor stands in that cell.
     [[nodiscard]] bool Review();
+
+private:
+    const QStringList m_fields;
 };
