@@ -155,6 +155,9 @@ void Recordset::Private::Save() {
             else
                 store->Save(row, read, changes, {before, after});
         } catch (const UnansweredCommit& error) {
+            // What is read from now on may be this save's own, and typing the old value back then
+            // changes it.
+            pending.seen.clear();
             // Without a written row, the question is about an earlier transaction.
             if (pending.written && error.Commit() != 0)
                 pending.unanswered = {error.Commit(), *pending.written, changes};
