@@ -52,9 +52,10 @@ BoxField BoxField::Of(const BoxSource& source) {
     BoxField field{.table = settings.Table(), .name = source.field};
     ReadShape(field, source.grid->DataSource().get());
     field.description = settings.FieldValue(field.name, u"Description"_s).trimmed();
-    field.required = settings.IsFieldOn(field.name, u"Required"_s);
     field.confidential = field.password || settings.IsFieldOn(field.name, u"Confidential"_s);
     const GridColumn* column = FindFieldColumn(*source.grid, field.name);
+    field.required =
+        settings.IsFieldOn(field.name, u"Required"_s) || (column && column->Required());
     if (column)
         ReadColumn(field, *column);
     else

@@ -210,7 +210,9 @@ bool ShowsPassword(const GridColumn& column) {
 void SetUpByField(GridColumn& column, const TableFields& fields) {
     const QString field = column.DataField();
     column.SetCaption(fields.CaptionOf(field));
-    column.SetRequired(fields.settings.IsFieldOn(field, u"Required"_s));
+    // A second view of a table has no settings yet, and must not empty what the first one needs.
+    column.SetRequired(fields.settings.IsFieldOn(field, u"Required"_s) ||
+                       fields.SettingsOf(fields.baseTable).IsFieldOn(field, u"Required"_s));
     column.SetPassword(ShowsPassword(column));
     column.SetConfidential(fields.settings.IsFieldOn(field, u"Confidential"_s) ||
                            column.IsPassword());

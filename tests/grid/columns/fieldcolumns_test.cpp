@@ -71,9 +71,10 @@ TEST_F(FieldColumns, CoverConfidentialNumbers) {
     EXPECT_EQ(Column(u"Price"_s).Text(), u"*****");
 }
 
-// The settings of this view say nothing of the table's secrets.
-TEST_F(FieldColumns, CoverASecretInEveryViewOfItsTable) {
+// The settings of this view say nothing of the table's secrets, nor of what it needs.
+TEST_F(FieldColumns, CoverASecretAndRequireAFieldInEveryViewOfItsTable) {
     Set(u"tblMain.City.Confidential"_s, u"1"_s);
+    Set(u"qdfMain.Name.Required"_s, u"1"_s);
     db.Con().Execute(u"INSERT INTO tblMain (Name, City) VALUES ('Вера', 'Ржев')"_s);
     db.Con().Execute(u"CREATE VIEW qdfTowns AS SELECT ID, City, City AS Town, Name FROM tblMain"_s);
     for (const QString& table : {u"tblMain"_s, u"qdfMain"_s, u"qdfTowns"_s}) {
@@ -81,6 +82,7 @@ TEST_F(FieldColumns, CoverASecretInEveryViewOfItsTable) {
         grid.OpenGrid();
         EXPECT_EQ(Column(u"City"_s).Text(), u"*****") << table.toStdString();
         EXPECT_EQ(Column(u"Name"_s).Text(), u"Вера") << table.toStdString();
+        EXPECT_TRUE(Column(u"Name"_s).Required()) << table.toStdString();
     }
     EXPECT_EQ(Column(u"Town"_s).Text(), u"*****");
 }
