@@ -161,8 +161,6 @@ void Recordset::Private::Save() {
             // Without a written row, the question is about an earlier transaction.
             if (pending.written && error.Commit() != 0)
                 pending.unanswered = {error.Commit(), *pending.written, changes};
-            // What the user types back then is a change if his own values were stored.
-            pending.seen.clear();
             throw;
         }
     }

@@ -63,6 +63,8 @@ bool MyGrid::Refresh(const GridReload& reload) {
     QElapsedTimer time;
     time.start();
     const std::optional<QVariantList> before = d->RowsOnScreen();
+    const QVariant place =
+        reload.keepPoz && reload.goToId == 0 ? d->grdMain->Bookmark() : QVariant();
     bool done = false;
     {
         const QScopedValueRollback reading(d->reading, true);
@@ -86,7 +88,12 @@ bool MyGrid::Refresh(const GridReload& reload) {
     if (before && time.hasExpired(HeldInput::longEnoughToClick) &&
         (before->isEmpty() || d->RowsOnScreen() != before))
         HeldInput::DropClicksAt({d->grdMain, d->subTables, d->pictures, d->rightPanel, d->tbrMain});
-    return d->LoadTotalsAndTree(reload);
+    if (!d->LoadTotalsAndTree(reload))
+        return false;
+    // The record had left its branch, and is back because the branch is gone.
+    if (Values::HasValue(place) && d->grdMain->Bookmark() != place)
+        d->grdMain->SetBookmark(place);
+    return true;
 }
 
 void MyGrid::RefreshIfWritten() {

@@ -536,6 +536,20 @@ TEST_F(ShownTable, GetsABranchForARecordAddedOutsideTheChosenOne) {
     EXPECT_EQ(tree.topLevelItem(0)->childCount(), 3);
 }
 
+TEST_F(ShownTable, KeepsTheUsersPlaceWhenTheChosenBranchIsGone) {
+    Set(u"qdfMain.TreeLevels"_s, u"City|Ascending|FromTable"_s);
+    Set(u"1.qdfMain.TreeVisible"_s, u"1"_s);
+    grid.OpenGrid();
+    TreeBox& tree = grid.Tree().Tree();
+    tree.setCurrentItem(tree.topLevelItem(0)->child(1));
+    grid.Refresh();
+    ASSERT_EQ(grid.RecordCount(), 1);
+    db.Con().Execute(u"UPDATE tblMain SET City = 'Тверь' WHERE ID = 2"_s);
+    grid.Refresh({.keepPoz = true, .refreshTree = true});
+    EXPECT_EQ(grid.RecordCount(), 3);
+    EXPECT_EQ(Current(u"Name"_s), u"Анна");
+}
+
 TEST_F(ShownTable, RunsWhatIsTypedInPlaceOfItsQuery) {
     Set(u"1.qdfMain.GridSort"_s, u"Name DESC"_s);
     grid.OpenGrid();
