@@ -173,7 +173,7 @@ void RowSave::RequireSeenValues() const {
     }
     if (!unseen.isEmpty())
         throw DbError(DbError::Kind::Denied,
-                      u"Пока Вы вводили, другой пользователь изменил в этой записи:\n\n%1\n\n"
+                      u"Пока Вы вводили, в этой записи изменилось:\n\n%1\n\n"
                       u"Ваши изменения ещё не сохранены. Чтобы записать их поверх, сохраните "
                       u"запись ещё раз."_s.arg(unseen.join(u'\n')));
 }

@@ -130,8 +130,17 @@ FieldValues FormRecord::SeenValues() const {
 }
 
 void FormRecord::SetSeenValues(const FieldValues& values) {
-    for (const auto& [field, value] : values)
-        m_loaded[field].value = value;
+    for (const auto& [field, value] : values) {
+        QVariant& loaded = m_loaded[field].value;
+        if (Values::ToText(std::exchange(loaded, value)) == Values::ToText(value))
+            continue;
+        // What the box showed at first is a change now, too, if it is typed again.
+        if (MyBox* box = BoxOf(field)) {
+            const QVariant own = box->Value();
+            box->Load(value);
+            box->SetValue(own);
+        }
+    }
 }
 
 bool FormRecord::IsReassigned(const QString& field) const {

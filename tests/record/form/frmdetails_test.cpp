@@ -130,6 +130,14 @@ TEST_F(RecordForm, TellsWhatAColleagueEnteredBeforeReplacingIt) {
     TypeInto(u"City"_s, u"йод, пенициллины"_s);
     Click(u"cmdOK"_s);
     EXPECT_EQ(Patient(1), u"Вера|йод, пенициллины");
+    // He may also insist on what stood there at first.
+    Reopen();
+    TypeInto(u"City"_s, u"пыльца"_s);
+    db.Con().Execute(u"UPDATE tblMain SET City = 'новокаин' WHERE ID = 1"_s);
+    Click(u"cmdOK"_s);
+    TypeInto(u"City"_s, u"йод, пенициллины"_s);
+    Click(u"cmdOK"_s);
+    EXPECT_EQ(Patient(1), u"Вера|йод, пенициллины");
 }
 
 // Else one letter replaces a surname, or the telephone number does.

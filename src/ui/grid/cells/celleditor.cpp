@@ -21,11 +21,11 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Shows a notice and returns true if another user has changed the value that the user saw.
+/// Shows a notice and returns true if the value is no longer the one that the user saw.
 bool WarnOfUnseenChange(const GridColumn& column, const QVariant& seen) {
     const bool differs = CellText(seen) != CellText(column.Value());
     if (differs)
-        Messages::Installed().ShowNotice(u"Это значение изменил другой пользователь"_s, 5);
+        Messages::Installed().ShowNotice(u"Это значение тем временем изменилось"_s, 5);
     return differs;
 }
 
