@@ -4,6 +4,7 @@
 #include "db/cdb.h"
 #include "db/records/rowset.h"
 #include "db/schema/linkfields.h"
+#include "db/tables/fields.h"
 #include "db/users/rights.h"
 #include "sql/text/builders.h"
 #include "util/values/value.h"
@@ -43,6 +44,11 @@ QString LinkLiteral(const QString& field, const QVariant& value) {
     return QString::number(number->toLongLong());
 }
 
+RowSet LinksTo(const RecordLinks& links, const MiddleTable& linkTable, const QVariantList& values) {
+    return RowSet::WithValues(linkTable.table, linkTable.mainField, {links.mainValue})
+        .Where(RowSet::WithValues(linkTable.table, OtherLinkField(linkTable), values).condition);
+}
+
 }  // namespace
 
 void RecordLinks::Add(const QVariantList& boundValues) const {
@@ -54,8 +60,11 @@ void RecordLinks::Add(const QVariantList& boundValues) const {
     const MiddleTable links = GetMiddleTableName(table, subTable);
     if (!MayAdd(links.table))
         throw ChangeRefusal();
+    const bool holdsPairsOnly = GetTableFieldNames(links.table).size() == 2;
     for (const QVariant& value : boundValues) {
         RequireVisible(RowSet::WithValues(subTable, boundField, {value}));
+        if (holdsPairsOnly && LinksTo(*this, links, {value}).Count() > 0)
+            continue;
         connection.Execute(BuildInsertSql({{links.mainField, LinkLiteral(mainField, mainValue)},
                                            {OtherLinkField(links), LinkLiteral(boundField, value)}},
                                           links.table));
@@ -69,9 +78,7 @@ void RecordLinks::Remove(const QVariantList& boundValues) const {
     for (const QVariant& value : boundValues)
         RequireVisible(RowSet::WithValues(subTable, boundField, {value}));
     const MiddleTable links = GetMiddleTableName(table, subTable);
-    const RowSet rows =
-        RowSet::WithValues(links.table, links.mainField, {mainValue})
-            .Where(RowSet::WithValues(links.table, OtherLinkField(links), boundValues).condition);
+    const RowSet rows = LinksTo(*this, links, boundValues);
     const int count = rows.Count();
     if (rows.Deletable().Delete() < count)
         throw DeletionRefusal();

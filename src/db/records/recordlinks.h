@@ -18,6 +18,8 @@ struct RecordLinks {
     // hidden from the user, and when the write fails.
 
     /// Stores one link for each value of the bound field. The first link creates the link table.
+    /// A link that exists is not stored again, unless links have fields of their own: whoever
+    /// deletes the second one would lose both.
     void Add(const QVariantList& boundValues) const;
     /// Deletes every link to these values. The records of the sub-table stay.
     void Remove(const QVariantList& boundValues) const;

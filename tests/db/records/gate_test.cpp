@@ -72,7 +72,7 @@ std::vector<Operation> Operations() {
         {"add with a default", "YNYYYN", [](const Situation& s) { SaveRecord(s.table, {}, {}); }},
         {"delete", "YNYNNN", [](const Situation& s) { RecordDeletion(s.table, 1).Run(); }},
         {"duplicate", "YNYYNN", [](const Situation& s) { RecordCopying(s.table, 1).Run(); }},
-        {"link", "YNYNNN", [](const Situation& s) { VisitsOf(s).Add({1}); }},
+        {"link", "YNYNNN", [](const Situation& s) { VisitsOf(s).Add({2}); }},
         {"unlink", "YNYNNN", [](const Situation& s) { VisitsOf(s).Remove({1}); }},
         {"DoInsert", "YNNYYN",
          [](const Situation& s) {
@@ -107,7 +107,8 @@ std::vector<Operation> Operations() {
 struct Gate : Practice {
     Gate() {
         db.Con().Execute(u"INSERT INTO tblMain (Name, City) VALUES ('Анна', 'Ржев')"_s);
-        db.Con().Execute(u"INSERT INTO tblVisits (Price) VALUES (10)"_s);
+        for (const int price : {10, 20})
+            db.Con().Execute(u"INSERT INTO tblVisits (Price) VALUES (%1)"_s.arg(price));
         RecordLinks{u"tblMain"_s, u"ID"_s, 1, u"tblVisits"_s, u"ID"_s}.Add({1});
         Set(u"tblMain.City.DefaultValue"_s, u"Тверь"_s);
         Set(u"tblUsers.UserName.DefaultValue"_s, u"Новичок"_s);

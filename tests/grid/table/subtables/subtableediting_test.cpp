@@ -280,6 +280,7 @@ TEST_F(RowsBelow, AreLinkedByChoice) {
     EXPECT_EQ(Below().FindColumn(u"Drug"_s)->Text(), u"Анальгин");
     RunProgram({add, choose(2)});
     EXPECT_EQ(Below().FindColumn(u"Drug"_s)->Text(), u"Йод") << "the one just chosen";
+    EXPECT_EQ(Left(), u"1 2 3|1 2 3|12 31 32") << "a second link would be deleted with the first";
 }
 
 namespace {
