@@ -118,12 +118,16 @@ const ColumnJoin& MyBox::Join() const {
     return d->field.join;
 }
 
-void MyBox::Load(const QVariant& value) {
-    const QSignalBlocker silent(this);
+void MyBox::FollowRights() {
     const bool editable = d->field.writable && d->source.form && d->source.form->MayWrite();
     d->editor->SetEditable(editable);
     if (std::exchange(d->editable, editable) != editable)
         ApplyColors();
+}
+
+void MyBox::Load(const QVariant& value) {
+    const QSignalBlocker silent(this);
+    FollowRights();
     d->editor->Show(value);
     d->initValue = value;
     d->proposed = {};

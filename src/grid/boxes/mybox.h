@@ -59,9 +59,11 @@ public:
     QString ForeignKey() const;
     const ColumnJoin& Join() const;
 
-    /// Shows the value of a record and makes it the `InitValue`. Emits nothing. The box asks its
-    /// form again whether the record may be written.
+    /// Shows the value of a record and makes it the `InitValue`. Emits nothing. Calls
+    /// `FollowRights`.
     void Load(const QVariant& value);
+    /// Asks the form again whether the record may be written.
+    void FollowRights();
     /// Returns the value as it was loaded, with the detail that the editor may not show.
     QVariant InitValue() const;
     /// Returns what the editor holds as the field's value, or the typed text when the field can't

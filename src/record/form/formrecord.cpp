@@ -98,7 +98,9 @@ void FormRecord::LoadSaved(const QVariant& key) {
     m_key = key;
     m_assigned.clear();
     for (MyBox* box : m_boxes)
-        if (box->MainType() != MyBox::Picture)
+        if (box->MainType() == MyBox::Picture)
+            box->FollowRights();
+        else
             box->Load(box->IsChanged() ? box->Value() : box->InitValue());
 }
 
