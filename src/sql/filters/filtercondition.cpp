@@ -189,11 +189,12 @@ QString FilterCondition(const FilterField& field, const QString& op, const QStri
         return matchesNothing.toString();
     const FieldTest test = ReadFilter(field, op, value, options);
     const QString condition = test.Sql(Ado::IsDate(field.type) ? ToSqlName(name) : name);
-    if (!options.isNegated || condition.isEmpty())
+    const FilterOperator* found = FilterOperator::Find(op);
+    if (!options.isNegated || condition.isEmpty() || !found)
         return condition;
     // A joined record that is missing shows no tick.
     const bool holdsForNull =
-        field.type == Ado::Boolean ? test.Matches(false) : FilterOperator::Find(op)->IsNegative();
+        field.type == Ado::Boolean ? test.Matches(false) : found->IsNegative();
     return (holdsForNull ? u"IIF(NOT (%1), 0, 1) = 1"_s : u"IIF(%1, 1, 0) = 1"_s).arg(condition);
 }
 

@@ -95,6 +95,9 @@ TEST(FilterCondition, TypedTextNeverBecomesSql) {
     };
     for (const Row& row : rows)
         ExpectSql(FilterCondition(FieldNamed(row.field), row.op, row.value), u"0 = 1"_s);
+    const FilterOptions behindNot{.isNegated = true};
+    ExpectSql(FilterCondition(FieldNamed(u"Name"_s), u"похоже на"_s, u"x"_s, behindNot),
+              u"0 = 1"_s);
 }
 
 TEST(FilterCondition, GoesOnBehindADateWithOtherColumns) {
