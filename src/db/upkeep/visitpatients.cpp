@@ -7,6 +7,7 @@
 #include "db/users/rights.h"
 #include "sql/text/sqlname.h"
 #include "util/messages.h"
+#include "util/text/literals.h"
 #include "util/values/value.h"
 
 #include <algorithm>
@@ -53,25 +54,25 @@ void AddTrigger(const QString& view, const Trigger& trigger) {
     }
 }
 
+/// Returns a value of the record with this ID, which another table may hold as text, or Null when
+/// there is none.
+QVariant ValueOf(const QString& table, const QString& field, const QVariant& id) {
+    const QString literal = ToSqlLiteral(id, GetFieldType(table, u"ID"_s).type, u"NULL");
+    return CDb::Instance().Con().QueryValue(
+        u"SELECT %1 FROM %2 WHERE ID = %3"_s.arg(QuoteName(field), QuoteName(table), literal));
+}
+
 /// Returns the day and the patient of a visit or conclusion, as far as the table still tells them.
 QString Describe(const QString& table, const QString& dateField, const QVariant& key,
                  const QVariant& patient) {
-    Connection& connection = CDb::Instance().Con();
-    const QString id = Values::ToText(key);
     QStringList parts;
     if (FieldExistsInTable(table, dateField))
-        parts += connection
-                     .QueryValue(u"SELECT %1 FROM %2 WHERE ID = %3"_s.arg(QuoteName(dateField),
-                                                                          QuoteName(table), id))
-                     .toDateTime()
-                     .toString(u"dd.MM.yyyy"_s);
+        parts += ValueOf(table, dateField, key).toDateTime().toString(u"dd.MM.yyyy"_s);
     const QString patients = u"qdfMain"_s;
-    if (const QString name = GetFirstTextField(patients, false, u"FullNameCalc"_s);
-        !name.isEmpty() && Values::HasValue(patient))
-        parts += Values::ToText(connection.QueryValue(u"SELECT %1 FROM %2 WHERE ID = %3"_s.arg(
-            QuoteName(name), QuoteName(patients), Values::ToText(patient))));
+    if (const QString name = GetFirstTextField(patients, false, u"FullNameCalc"_s); !name.isEmpty())
+        parts += Values::ToText(ValueOf(patients, name, patient));
     parts.removeAll(QString());
-    return parts.isEmpty() ? u"№ "_s + id : parts.join(u", ");
+    return parts.isEmpty() ? u"№ "_s + Values::ToText(key) : parts.join(u", ");
 }
 
 }  // namespace

@@ -177,3 +177,17 @@ TEST_F(Practice, WithVisitsLearnsToKeepTheirConclusionsWithTheirPatient) {
     SaveRecord(u"tblConclusions"_s, 1, {{u"PatientID"_s, 1}});
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblConclusions WHERE ExamID = 1"_s), 1);
 }
+
+TEST_F(Practice, IsToldOfConclusionsThatHoldNoNumberOfAPatient) {
+    for (const QString& sql :
+         {u"CREATE TABLE tblExams (ID AutoIncrement, PatientID INTEGER)"_s,
+          u"CREATE TABLE tblConclusions (ID AutoIncrement, PatientID TEXT(50), ExamID INTEGER)"_s,
+          u"INSERT INTO tblMain (Name) VALUES ('Вера')"_s,
+          u"INSERT INTO tblExams (PatientID) VALUES (1)"_s,
+          u"INSERT INTO tblConclusions (PatientID, ExamID) VALUES ('', 1)"_s,
+          u"INSERT INTO tblConclusions (PatientID, ExamID) VALUES ('нет карты', 1)"_s,
+          u"INSERT INTO tblConclusions (PatientID, ExamID) VALUES ('1', 1)"_s})
+        db.Con().Execute(sql);
+    EXPECT_EQ(ContradictingConclusions(),
+              QStringList({u"• № 1 (осмотр: Вера)"_s, u"• № 2 (осмотр: Вера)"_s}));
+}
