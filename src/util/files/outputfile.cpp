@@ -66,7 +66,8 @@ bool IsTaken(const QString& path) {
 /// Returns the first path, and how many others there are.
 QString Listed(const QStringList& paths) {
     const QString first = u"\"%1\""_s.arg(paths[0]);
-    return paths.size() == 1 ? first : u"%1 и ещё %2"_s.arg(first).arg(paths.size() - 1);
+    return paths.size() == 1 ? first
+                             : u"%1 и ещё %2"_s.arg(first, QString::number(paths.size() - 1));
 }
 
 /// Asks what to do about the files that are open in a word processor, as long as there are any and
