@@ -40,3 +40,24 @@ void ReplaceUserSetting(int sourceUserId, const std::vector<int>& targetUserIds,
     CopyUserSettings(sourceUserId, targetUserIds, name);
     transaction.Commit();
 }
+
+void CopyMissingSettings(const QString& fromTable, const QString& toTable) {
+    // Formulas are among them, and rights can be.
+    if (!IsAdministrator())
+        throw DbError::ChangeDenied();
+    CDb& db = CDb::Instance();
+    const QString user = QString::number(db.UserID()) + u'.';
+    const auto like = [](const QString& start) { return QuoteValue(EscapeLike(start) + u".%"_s); };
+    const auto copy = [&](const QString& from, const QString& to) {
+        const QString name =
+            u"%1 & MID(SettingName, %2)"_s.arg(QuoteValue(to), QString::number(from.size() + 1));
+        db.Con().Execute(u"INSERT INTO tblSettings (SettingName, SettingValue) SELECT "_s + name +
+                         u", SettingValue FROM tblSettings WHERE SettingName LIKE "_s + like(from) +
+                         u" AND "_s + name + u" NOT IN (SELECT SettingName FROM tblSettings)"_s);
+    };
+    Transaction transaction(db.Con());
+    copy(fromTable, toTable);
+    copy(user + fromTable, user + toTable);
+    transaction.Commit();
+    db.RefreshDictionary();
+}

@@ -15,3 +15,7 @@ void CopyUserSettings(int sourceUserId, const std::vector<int>& targetUserIds,
 /// follows the user's key: "StatusBarPanels".
 void ReplaceUserSetting(int sourceUserId, const std::vector<int>& targetUserIds,
                         const QString& name);
+
+/// Copies the settings of one table, the signed-in user's included, that the other one lacks.
+/// Throws on failure, and for all but administrators.
+void CopyMissingSettings(const QString& fromTable, const QString& toTable);

@@ -1,7 +1,7 @@
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/dictionary.h"
-#include "db/settings/missingsettings.h"
+#include "db/settings/settingscopy.h"
 #include "db/tables/tables.h"
 #include "db/users/rights.h"
 #include "sql/text/likewildcards.h"
@@ -84,27 +84,6 @@ QString CDb::GetSettingNameByValue(const QString& value, const SettingSearch& se
             result = object.value_or(QString());
     }
     return result;
-}
-
-void CopyMissingSettings(const QString& fromTable, const QString& toTable) {
-    // Formulas are among them, and rights can be.
-    if (!IsAdministrator())
-        throw DbError::ChangeDenied();
-    CDb& db = CDb::Instance();
-    const QString user = QString::number(db.UserID()) + u'.';
-    const auto like = [](const QString& start) { return QuoteValue(EscapeLike(start) + u".%"_s); };
-    const auto copy = [&](const QString& from, const QString& to) {
-        const QString name =
-            u"%1 & MID(SettingName, %2)"_s.arg(QuoteValue(to), QString::number(from.size() + 1));
-        db.Con().Execute(u"INSERT INTO tblSettings (SettingName, SettingValue) SELECT "_s + name +
-                         u", SettingValue FROM tblSettings WHERE SettingName LIKE "_s + like(from) +
-                         u" AND "_s + name + u" NOT IN (SELECT SettingName FROM tblSettings)"_s);
-    };
-    Transaction transaction(db.Con());
-    copy(fromTable, toTable);
-    copy(user + fromTable, user + toTable);
-    transaction.Commit();
-    db.RefreshDictionary();
 }
 
 void CDb::CopyTableSettings(const QString& fromTable, const QString& toTable) {

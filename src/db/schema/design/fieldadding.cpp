@@ -4,7 +4,7 @@
 #include "db/schema/views.h"
 #include "db/settings/formtabs.h"
 #include "db/settings/linkindexes.h"
-#include "db/settings/missingsettings.h"
+#include "db/settings/settingscopy.h"
 #include "db/settings/subtabledefinition.h"
 #include "db/settings/tablesettings.h"
 #include "db/settings/visibletabs.h"
