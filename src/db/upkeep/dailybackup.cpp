@@ -86,7 +86,7 @@ std::optional<DueBackup> ReadDueBackup() {
                                  .target = GetBackupFileName(),
                                  .endApp = true,
                                  .mayRestore = IsAdministrator(),
-                                 .remark = TellBackupFolderLost(),
+                                 .remark = RefuseStoredBackupFolder(),
                                  .maxFiles = MaxFilesSetting()},
                      .asksFirst = IsOn(u"ConfirmBackup"_s)};
 }

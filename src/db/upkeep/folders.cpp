@@ -37,13 +37,14 @@ QString GetDefaultFolder(const QString& setting) {
 QString GetBackupFolder() {
     const QString setting = u"BackupFolder"_s;
     if (!IsOnRemoteServer())
-        return TellBackupFolderLost().isEmpty() ? StoredFolder(setting) : GetDefaultFolder(setting);
+        return RefuseStoredBackupFolder().isEmpty() ? StoredFolder(setting)
+                                                    : GetDefaultFolder(setting);
     const QString folder = CDb::Instance().GetDbSetting(setting);
     return folder.isEmpty() ? folder
                             : AddSuffixIfMissing(folder, folder.contains(u'\\') ? u"\\" : u"/");
 }
 
-QString TellBackupFolderLost() {
+QString RefuseStoredBackupFolder() {
     CDb& db = CDb::Instance();
     const QString setting = u"BackupFolder"_s;
     const QString refusal =

@@ -16,7 +16,7 @@ QString GetDefaultFolder(const QString& setting);
 QString GetBackupFolder();
 /// Returns what the user must be told when the stored folder is one of an older version's system,
 /// such as "D:\Backups". Backups then go to the default folder. Otherwise returns an empty text.
-QString TellBackupFolderLost();
+QString RefuseStoredBackupFolder();
 /// Returns the path of the next backup, computed by a formula in the open database's settings, or
 /// an empty text when the formula gives none. Without such a setting it tells the database and the
 /// day.

@@ -32,12 +32,12 @@ TEST_F(Folders, OfTheOldSystemAreNamedAndBackupsGoToTheUsualOne) {
     for (const QString& old : {u"D:\\Backups"_s, u"\\\\SERVER\\Backups"_s}) {
         db.StoreSetting(u"BackupFolder"_s, old);
         EXPECT_EQ(GetBackupFolder(), u"/data/Backups/");
-        EXPECT_TRUE(TellBackupFolderLost().contains(u"/data/Backups/"));
+        EXPECT_TRUE(RefuseStoredBackupFolder().contains(u"/data/Backups/"));
     }
     // A share that is not mounted now is told when the copy fails.
     db.StoreSetting(u"BackupFolder"_s, u"/mnt/share/copies"_s);
     EXPECT_EQ(GetBackupFolder(), u"/mnt/share/copies");
-    EXPECT_EQ(TellBackupFolderLost(), QString());
+    EXPECT_EQ(RefuseStoredBackupFolder(), QString());
 }
 
 TEST_F(Folders, NameTheNextBackupByAFormula) {
