@@ -9,19 +9,29 @@ using namespace ServerRules;
 QString TranslateSqlToSqlServer(const QString& sql, const TypeOfField& typeOf) {
     // The order matters: later rules look for the GETDATE(), "+" and WHEN that earlier ones write.
     static constexpr void (*rules[])(Draft&) = {
-        TranslateTableDefinition,  UnnestViewJoins,
-        TranslateConversions,      TranslateNow,
-        TranslateDateLiterals,     TranslateNullDefaults,
-        ConvertMidToSubstring,     TranslateInStr,
-        TranslateChoices,          TranslateConcatenation,
-        ExpandAliasReferences,     TranslateDateArithmetic,
-        ConvertConcatenatedCounts, TranslateLikeClasses,
-        TranslateTruthValues,      BracketReservedNames,
-        TranslateQuotationMarks,   DropViewOrder,
-        DropDoubledStar,           TidyBlanksBeforeAs,
+        WriteDots,
+        TranslateTableDefinition,
+        UnnestViewJoins,
+        TranslateConversions,
+        TranslateNow,
+        TranslateDateLiterals,
+        TranslateNullDefaults,
+        ConvertMidToSubstring,
+        TranslateInStr,
+        TranslateChoices,
+        TranslateConcatenation,
+        ExpandAliasReferences,
+        TranslateDateArithmetic,
+        ConvertConcatenatedCounts,
+        TranslateLikeClasses,
+        TranslateTruthValues,
+        BracketReservedNames,
+        TranslateQuotationMarks,
+        DropViewOrder,
+        DropDoubledStar,
+        TidyBlanksBeforeAs,
     };
     Draft draft(sql, typeOf);
-    WriteDots(draft);
     for (const auto rule : rules)
         rule(draft);
     return draft.Sql();
