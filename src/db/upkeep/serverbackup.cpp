@@ -165,8 +165,7 @@ void RestoreOnServer(const QString& title) {
             Messages::Icon::Warning, title);
     if (!messages.AskDestructive(
             u"Восстановить базу данных \"%1\" на сервере из копии \"%2\"?\n\nВсё, что введено в "
-            u"неё "
-            u"после того, как сделана эта копия, пропадёт."_s.arg(database, file),
+            u"неё после того, как сделана эта копия, пропадёт."_s.arg(database, file),
             title))
         return;
     if (database == db.DbName())

@@ -226,8 +226,10 @@ void ServerLink::CommitOutermost() {
         if (m_session)
             throw;
     }
-    if (!m_hasWritten)
-        return void(m_lostTransaction = false);
+    if (!m_hasWritten) {
+        m_lostTransaction = false;
+        return;
+    }
     if (number == 0)
         throw UnansweredCommit(0);
     m_unanswered = number;
