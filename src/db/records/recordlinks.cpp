@@ -72,6 +72,10 @@ void RecordLinks::Add(const QVariantList& boundValues) const {
     transaction.Commit();
 }
 
+int RecordLinks::Count(const QVariantList& boundValues) const {
+    return LinksTo(*this, GetMiddleTableName(table, subTable), boundValues).Count();
+}
+
 void RecordLinks::Remove(const QVariantList& boundValues) const {
     Transaction transaction(CDb::Instance().Con());
     RequireChangeable(*this);

@@ -181,9 +181,14 @@ void SubTablePage::Unlink() {
     const RecordLinks links = LinksOfRecordAbove();
     const QVariantList values =
         SplitValues(GetChosenValues(*grdSub, {.name = m_query.boundField}, u", "_s));
-    const QString question = BuildDeleteConfirmation(
+    int count = 0;
+    if (!RunRecordOperation(u"DeleteMiddleTableLink"_s, [&] { count = links.Count(values); }))
+        return;
+    QString question = BuildDeleteConfirmation(
         *grdSub, true, grdSub->SelBookmarks().isEmpty() ? m_query.links.table : QString());
-    if (ConfirmDeletion(question, values.size()) &&
+    if (count > values.size())
+        question += u"\n\nПовторные ссылки удалятся тоже (всего ссылок: %1)."_s.arg(count);
+    if (ConfirmDeletion(question, std::max<qsizetype>(count, values.size())) &&
         RunRecordOperation(u"DeleteMiddleTableLink"_s, [&] { links.Remove(values); }))
         ShowRecord();
 }

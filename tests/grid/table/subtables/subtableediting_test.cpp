@@ -247,9 +247,11 @@ TEST_F(RowsBelow, AreDeleted) {
     EXPECT_EQ(Left(), u"1 2 3|2 3|11 12 22");
     EXPECT_EQ(Below().FindColumn(u"Price"_s)->Text(), u"10");
 
+    db.Con().Execute(u"INSERT INTO tblMain_tblDrugs (MainTableID, BoundID) VALUES (1, 1)"_s);
     grid.SubTablesBelow().Select(u"tblDrugs"_s);
     Below().SetSelBookmarks({Below().Bookmark()});
     Type(Below(), Qt::Key_Delete);
+    EXPECT_TRUE(told.questions.value(1).endsWith(u"(всего ссылок: 2)."));
     EXPECT_EQ(Left(), u"1 2 3|2 3|12 22") << "only the link goes";
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblDrugs"_s), 2);
 }
