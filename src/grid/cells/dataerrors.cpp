@@ -20,14 +20,17 @@ QString TextWithCaptions(const GridControl& grid, const DbError& error) {
 
 }  // namespace
 
+bool IsDatabaseReadOnly(const DbError& error) {
+    return error.kind() == DbError::Kind::ReadOnly &&
+           error.Text().startsWith(DbError::ReadOnly().Text());
+}
+
 void HandleGridDataError(GridControl& grid, const DbError& error, bool& shown) {
     Messages& messages = Messages::Installed();
     if (error.kind() == DbError::Kind::Duplicate) {
         messages.ShowErrorMessage({}, error);
         shown = true;
-    } else if (error.kind() == DbError::Kind::ReadOnly &&
-               error.Text().startsWith(DbError::ReadOnly().Text())) {
-        // Other texts say what the user can do, so the grid shows them.
+    } else if (IsDatabaseReadOnly(error)) {
         messages.ShowNotice(u"Обновление в таблице невозможно."_s, 3);
         shown = true;
     } else if (error.kind() == DbError::Kind::Required || error.kind() == DbError::Kind::TooLong ||

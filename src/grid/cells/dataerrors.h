@@ -3,6 +3,10 @@
 class DbError;
 class GridControl;
 
+/// Returns whether the database can't be written. The program's own refusals are of the same kind,
+/// but their texts say what the user can do.
+bool IsDatabaseReadOnly(const DbError& error);
+
 /// Implements `GridEvents::Error`: explains in plain words why a value was refused. Errors that it
 /// does not know are left for the grid to show.
 void HandleGridDataError(GridControl& grid, const DbError& error, bool& shown);

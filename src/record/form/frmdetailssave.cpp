@@ -5,6 +5,7 @@
 #include "db/rows/navigation.h"
 #include "db/users/rights.h"
 #include "grid/boxes/mybox.h"
+#include "grid/cells/dataerrors.h"
 #include "grid/editing/rowdefaults.h"
 #include "grid/table/mygrid.h"
 #include "record/form/frmdetails.h"
@@ -26,15 +27,13 @@ void ReportFailedSave(const DbError& error) {
     using enum DbError::Kind;
     Messages& messages = Messages::Installed();
     const QString hint = u"На файл БД должны быть разрешения на запись на уровне ОС!"_s;
-    // Other refusals don't come from the file.
-    const bool isFile =
-        !CDb::Instance().Con().IsOnServer() &&
-        (error.kind() != ReadOnly || error.Text().startsWith(DbError::ReadOnly().Text()));
+    const bool isFile = !CDb::Instance().Con().IsOnServer();
     if (error.kind() == Denied || error.kind() == RowGone || error.kind() == Locked)
         messages.ShowMessage(error.Text(), Messages::Icon::Warning);
     else if (error.kind() == ReadOnly)
-        messages.ShowMessage(error.Text() + (isFile ? u"\n\n"_s + hint : QString()),
-                             Messages::Icon::Warning);
+        messages.ShowMessage(
+            error.Text() + (isFile && IsDatabaseReadOnly(error) ? u"\n\n"_s + hint : QString()),
+            Messages::Icon::Warning);
     else
         messages.ShowErrorMessage(u"frmDetails.Save"_s, error,
                                   {.suffix = error.kind() == Other && isFile ? hint : QString()});
