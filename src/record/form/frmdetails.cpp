@@ -190,11 +190,9 @@ QVariant frmDetails::Neighbour(int step) const {
                                                           : Values::Null();
 }
 
-void frmDetails::Move(void (*move)(Recordset*)) {
-    // A save may give the record another place in the list, where the next one is far behind.
-    const QVariant neighbour = Neighbour(move == RecordsetMoveNext       ? 1
-                                         : move == RecordsetMovePrevious ? -1
-                                                                         : 0);
+void frmDetails::Move(void (*move)(Recordset*), int step) {
+    // A save may give the record another place in the list, with other neighbours.
+    const QVariant neighbour = Neighbour(step);
     if (!MayLeaveRecord())
         return;
     // A save has read the rows again.

@@ -67,7 +67,9 @@ private:
     void LoadNewRecord();
     void LoadCurrentRow();
     QVariant Neighbour(int step) const;
-    void Move(void (*move)(Recordset*));
+    /// Goes to another record of the list. `step` is 1 for the next one, -1 for the previous one,
+    /// and 0 for the first or last one.
+    void Move(void (*move)(Recordset*), int step = 0);
     /// Closes this record and opens the form for a new one of the same table.
     void AddAnother();
     /// Asks whether to save what was entered. Returns false when the user stays in the record.

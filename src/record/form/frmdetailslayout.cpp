@@ -110,8 +110,8 @@ void frmDetails::FillToolbar() {
     };
     if (!AddNewMode()) {
         add(u"MoveFirst"_s, u"Первая запись"_s, [this] { Move(RecordsetMoveFirst); });
-        add(u"MovePrevious"_s, u"Предыдущая запись"_s, [this] { Move(RecordsetMovePrevious); });
-        add(u"MoveNext"_s, u"Следующая запись"_s, [this] { Move(RecordsetMoveNext); });
+        add(u"MovePrevious"_s, u"Предыдущая запись"_s, [this] { Move(RecordsetMovePrevious, -1); });
+        add(u"MoveNext"_s, u"Следующая запись"_s, [this] { Move(RecordsetMoveNext, 1); });
         add(u"MoveLast"_s, u"Последняя запись"_s, [this] { Move(RecordsetMoveLast); });
         tbrNav->addSeparator();
     }
