@@ -140,7 +140,10 @@ void DeleteMany(MyGrid& grid, bool all) {
             QuestionFor(grid, records, which, linked) + BuildKeptRowsText(kept),
             u"Подтверждение удаления записей"_s))
         return;
-    // Others may have changed the records while the question was open.
+    // The question lets events run, which may have closed the table.
+    if (all && !rows.DataSource())
+        return;
+    // Others may have changed the records meanwhile.
     if (all && table.MatchingRows() != chosen)
         return DeleteMany(grid, true);
     messages.ShowStatus(u"Удаление..."_s);
