@@ -21,7 +21,6 @@
 #include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
-using namespace std::chrono_literals;
 
 MyGrid::Private::Private(MyGrid& grid) : TableGrid("grdMain", "lblError"), owner(grid) {
     readTotals.setSingleShot(true);

@@ -50,6 +50,7 @@ struct MyGrid::Private : TableGrid {
     void PrepareFirstPaint();
     void GoToColumnOfPickList();
     void GoToPlace(const GridReload& reload, const QVariant& place, int line);
+    QString ProblemOfPlace(const GridReload& reload, const QVariant& place);
     bool GoToNewRecord(int id);
     void Keep(const QVariant& key);
     QVariant CurrentKey() const;

@@ -203,17 +203,7 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
                 grdMain->SetLeftCol(leftColumn);
         }
         QStringList problems{GetRecordRulesProblem(m_table.identity.name),
-                             query ? QString() : filters->Problem()};
-        const bool keepsRecord = reload.goToId == 0 && Values::HasValue(place);
-        const bool isLost = keepsRecord && grdMain->Bookmark() != place;
-        // The view's own condition or a rule may now leave out what was saved.
-        if (isLost && reload.afterSave)
-            problems += recordIsUnseen;
-        // Who is away may come back after several such reloads.
-        const bool isUnchosen = reload.keepSaved && keepsRecord && (isLost || place == unchosen);
-        unchosen = isUnchosen ? grdMain->Bookmark() : QVariant();
-        if (isUnchosen)
-            problems += recordIsGone;
+                             query ? QString() : filters->Problem(), ProblemOfPlace(reload, place)};
         problems.removeAll(QString());
         if (!problems.isEmpty())
             m_problem->ShowProblem(problems.join(u'\n'));
@@ -225,6 +215,20 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
         return false;
     }
     return reload.goToId == 0 || GoToNewRecord(reload.goToId);
+}
+
+/// Returns the warning that another record than the user's own, `place`, has become current, or an
+/// empty text.
+QString MyGrid::Private::ProblemOfPlace(const GridReload& reload, const QVariant& place) {
+    const bool keepsRecord = reload.goToId == 0 && Values::HasValue(place);
+    const bool isLost = keepsRecord && grdMain->Bookmark() != place;
+    // The user may come back to the table after several reloads that he has not asked for.
+    const bool isUnchosen = reload.keepSaved && keepsRecord && (isLost || place == unchosen);
+    unchosen = isUnchosen ? grdMain->Bookmark() : QVariant();
+    if (isUnchosen)
+        return recordIsGone;
+    // The view's own condition or a rule may now leave out what was saved.
+    return isLost && reload.afterSave ? recordIsUnseen : QString();
 }
 
 /// Patients who were found before must not stand under the name that is searched for now.
