@@ -1,6 +1,5 @@
 #include "grid/boxes/boxfield.h"
 
-#include "db/currenterror.h"
 #include "db/settings/tablesettings.h"
 #include "db/tables/fields.h"
 #include "db/users/rights.h"
