@@ -151,7 +151,8 @@ bool TriggersPanel::Review() {
             missing.isEmpty()
                 ? u"В строке %1 <%2> стоит внутри кавычек и значением поля не заменится. Закройте "
                   u"кавычки перед ним: 'текст ' & <%2>"_s.arg(QString::number(row + 1), quoted)
-                : u"Заполните столбец \"%1\" в строке %2!"_s.arg(column.Caption()).arg(row + 1),
+                : u"Заполните столбец \"%1\" в строке %2!"_s.arg(column.Caption(),
+                                                                 QString::number(row + 1)),
             Messages::Icon::Critical);
         return false;
     }
