@@ -51,14 +51,16 @@ QString PairName(const QString& name) {
 }
 
 bool TableExists(const QString& name, Connection& connection) {
-    return Quietly(false, [&] {
-        const ReadLock lock(connection);
-        const Catalogue catalogue(connection);
-        if (const SchemaView* view = catalogue.FindView(name))
-            return view->name == name;
-        const SchemaTable* table = catalogue.FindTable(name);
-        return table && table->name == name;
-    });
+    return Quietly(false, [&] { return FindTableOrThrow(name, connection); });
+}
+
+bool FindTableOrThrow(const QString& name, Connection& connection) {
+    const ReadLock lock(connection);
+    const Catalogue catalogue(connection);
+    if (const SchemaView* view = catalogue.FindView(name))
+        return view->name == name;
+    const SchemaTable* table = catalogue.FindTable(name);
+    return table && table->name == name;
 }
 
 QString GetCounterpartTable(const QString& name, Connection& connection) {

@@ -12,6 +12,9 @@
 
 /// The name is case-sensitive, like all names in settings.
 bool TableExists(const QString& name, Connection& connection = CDb::Instance().Con());
+/// Does the same, but throws when the database can't be read, which `TableExists` takes for a
+/// missing table.
+bool FindTableOrThrow(const QString& name, Connection& connection = CDb::Instance().Con());
 
 /// The table tblX and the view qdfX are a pair that shares settings, captions and toolbars. Returns
 /// the name of the other one, whether or not it exists, and an empty text for any other name. It

@@ -1,4 +1,3 @@
-#include "data/catalogue.h"
 #include "db/cdb.h"
 #include "db/currenterror.h"
 #include "db/host.h"
@@ -250,20 +249,12 @@ void MyGrid::Private::ReadAgain() {
         owner.Refresh({.keepPoz = true, .refreshTree = true});
 }
 
-/// A view that was deleted leaves its table behind. Throws when the catalogue can't be read, which
-/// `TableExists` would take for a missing view.
+/// A view that was deleted leaves its table behind. Throws when the database can't be read.
 bool MyGrid::Private::FindTable() {
     TableIdentity& identity = m_table.identity;
-    const Catalogue catalogue(CDb::Instance().Con());
-    const auto exists = [&](const QString& name) {
-        if (const SchemaView* view = catalogue.FindView(name))
-            return view->name == name;
-        const SchemaTable* table = catalogue.FindTable(name);
-        return table && table->name == name;
-    };
-    if (exists(identity.name))
+    if (FindTableOrThrow(identity.name))
         return true;
-    if (identity.name.startsWith(u"qdf") && exists(PairName(identity.name))) {
+    if (identity.name.startsWith(u"qdf") && FindTableOrThrow(PairName(identity.name))) {
         identity = {.name = PairName(identity.name)};
         // The view's own fields went with it.
         grdMain->SetDataSource(nullptr);
