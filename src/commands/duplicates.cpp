@@ -93,6 +93,9 @@ void DeDuplicate(const QString& rule, const RepeatedRecords& repeated) {
         if (!messages.AskDestructive(u"%1\n\nБудет удалено записей: %2%3\n\nПродолжить?"_s.arg(
                 rule, QString::number(found.records.Count()), staying(u"Останется"_s))))
             return;
+        // Others may have added a visit, which keeps its patient, or another double meanwhile.
+        if (FindRepeatedRecords(repeated).records.Count() != found.records.Count())
+            return DeDuplicate(rule, repeated);
         const int count = [&] {
             host.CloseCurrentGrid();
             const auto reopen = qScopeGuard([&] { host.OpenCurrentGrid(); });

@@ -46,6 +46,26 @@ TEST_F(BuiltIn, DeleteDoublesOfTheTableOnScreenThatNobodyNeeds) {
     EXPECT_EQ(GetTabGrid(0)->RecordCount(), 3);
 }
 
+TEST_F(BuiltIn, KeepADoubleThatGetsAVisitDuringTheQuestion) {
+    struct : MessageLog {
+        bool AskYesNo(const QString& question, const QString& title) override {
+            CDb::Instance().Con().Execute(u"INSERT INTO tblVisits (MainID) VALUES (1)"_s);
+            return MessageLog::AskYesNo(question, title);
+        }
+    } busy;
+    for (int i = 0; i < 2; ++i)
+        db.Con().Execute(u"INSERT INTO tblMain (Born, Name) VALUES (#2001-02-03#, 'Анна')"_s);
+    RefreshTabs();
+    busy.answer = true;
+    Messages::Install(&busy);
+    RunCommand(u"DeDuplicate"_s, {.caption = u"Удалить дубли..."_s});
+    Messages::Install(&told);
+    EXPECT_EQ(
+        busy.boxes,
+        QStringList(u"Удалять нечего.\nОсталось дублей, на которые ссылаются другие записи: 1"_s));
+    EXPECT_EQ(GetTabGrid(0)->RecordCount(), 2);
+}
+
 TEST_F(BuiltIn, LookForNoDoublesByWhatIsWorkedOut) {
     db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Анна')"_s);
     RefreshTabs();
