@@ -120,7 +120,7 @@ TEST_F(Maintenance, LeavesTheDaysPatientsInACopyOfSomebodyWhoMaySeeAll) {
         bool copies;
     } exits[] = {
         {"he may not see all", u"tblMain|City|=|Ржев|NO"_s, false, false},
-        {"nobody knows how long it takes", {}, true, false},
+        {"nobody knows how long it takes, but it is small", {}, true, true},
         {"a rule only locks", u"tblMain|City|=|Ржев|RO"_s, false, true},
         {"the last one was quick", {}, true, true},
     };

@@ -91,20 +91,25 @@ std::optional<DueBackup> ReadDueBackup() {
                      .asksFirst = IsOn(u"ConfirmBackup"_s)};
 }
 
-/// Makes the backup, and notes how long it took and what it holds.
-void MakeBackup(const BackupOptions& options) {
+void NoteDuration(qint64 milliseconds, const QString& file) {
+    SaveRegSetting(lastDuration, QString::number(milliseconds) + u'|' + file);
+}
+
+/// Makes the backup, and notes how long it took and what it holds. Returns whether it succeeded.
+bool MakeBackup(const BackupOptions& options) {
     CDb& db = CDb::Instance();
     const QString state = StateOf(options.database);
     QElapsedTimer timer;
     timer.start();
     if (!DoBackup(options))
-        return;
+        return false;
     if (db.Con().IsOnServer())
         db.StoreOwnSetting(lastBackup, Values::Today().toString(u"yyyy-MM-dd"_s));
     else {
-        SaveRegSetting(lastDuration, QString::number(timer.elapsed()) + u'|' + options.database);
+        NoteDuration(timer.elapsed(), options.database);
         SaveRegSetting(lastState, state);
     }
+    return true;
 }
 
 /// Returns why no copy could be made there now, or an empty text when nothing seems to be wrong.
@@ -155,9 +160,11 @@ void MakeDueBackup(const DueBackup& due) {
 void MakeQuickBackup() {
     CDb& db = CDb::Instance();
     constexpr int longest = 2000;
+    constexpr qint64 smallFile = 20'000'000;
     const QString last = GetRegSetting(lastDuration);
-    const bool isQuick =
-        last.section(u'|', 1) == db.DbName() && TextToLong(last.section(u'|', 0, 0)) < longest;
+    const bool isMeasured = last.section(u'|', 1) == db.DbName();
+    const bool isQuick = isMeasured ? TextToLong(last.section(u'|', 0, 0)) < longest
+                                    : QFileInfo(db.DbName()).size() < smallFile;
     if (!isQuick || db.Con().IsOnServer() || !MayMakeBackup())
         return;
     std::optional<DueBackup> due = ReadDueBackup();
@@ -165,7 +172,10 @@ void MakeQuickBackup() {
         return;
     due->options.mayRestore = false;
     due->options.remark.clear();
-    MakeBackup(due->options);
+    // If the system kills the program meanwhile, the next shutdown must not wait for it again.
+    NoteDuration(longest, db.DbName());
+    if (!MakeBackup(due->options))
+        SaveRegSetting(lastDuration, last);
 }
 
 void CatchUpOnBackup() {

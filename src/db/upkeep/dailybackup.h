@@ -23,8 +23,8 @@ std::optional<DueBackup> PlanBackup();
 /// Asks the user if that is wanted, and makes the backup. A file may be closed by now.
 void MakeDueBackup(const DueBackup& due);
 
-/// Makes the backup while the system is shutting down, if the last one took less than two seconds.
-/// Asks and tells nothing: otherwise it stays due.
+/// Makes the backup while the system is shutting down, if the last one took less than two seconds,
+/// or the file is small and nobody knows. Asks and tells nothing: otherwise it stays due.
 void MakeQuickBackup();
 
 /// Makes a backup of the open file, if one is due and nobody else works there. When that is not

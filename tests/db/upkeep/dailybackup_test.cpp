@@ -6,6 +6,7 @@
 #include "db/practice.h"
 #include "seeds.h"
 #include "util/files/paths.h"
+#include "util/machine/regstore.h"
 #include "util/values/clock.h"
 
 #include <QDir>
@@ -131,6 +132,19 @@ TEST_F(DailyBackup, IsMadeByTheNextWhoMayMakeIt) {
     End(false);
     EXPECT_EQ(QFileInfo(server.filePath(u"Практика/Копии"_s)).lastModified(), made)
         << "nothing has changed since";
+}
+
+TEST_F(DailyBackup, IsMadeAtTheFirstShutdownUnlessTheFileIsLarge) {
+    for (const int size : {0, 20'000'000}) {
+        Start(anna);
+        DeleteRegSetting(u"BackupDuration"_s);
+        db.Con().File().Run("CREATE TABLE Pictures" + QByteArray::number(size) +
+                            " AS SELECT zeroblob(" + QByteArray::number(size) + ")");
+        AddPatient();
+        End(true);
+        EXPECT_EQ((OldestUncopied(), copied), 1);
+    }
+    EXPECT_FALSE(WasTold());
 }
 
 TEST_F(DailyBackup, IsMadeOnceOfAFileThatCanNotBeWritten) {
