@@ -123,7 +123,9 @@ QString FindProblem(const BackupOptions& options) {
         return u"Папка для копий \"%1\" не найдена."_s.arg(folder);
     if (!QFileInfo(existing).isWritable())
         return u"В папку для копий \"%1\" нельзя записывать."_s.arg(folder);
-    if (QStorageInfo(existing).bytesAvailable() < QFileInfo(options.database).size())
+    const QStorageInfo disk(existing);
+    // Some network folders don't tell their size.
+    if (disk.bytesTotal() > 0 && disk.bytesAvailable() < QFileInfo(options.database).size())
         return u"На диске с папкой для копий \"%1\" не хватает места."_s.arg(folder);
     return {};
 }
@@ -186,8 +188,9 @@ void CatchUpOnBackup() {
     std::optional<DueBackup> due = since ? ReadDueBackup() : std::nullopt;
     if (!due)
         return;
-    if (!db.Con().Users().IsAlone())
-        return TellOverdue(*since, FindProblem(due->options));
+    const QString problem = FindProblem(due->options);
+    if (!problem.isEmpty() || !db.Con().Users().IsAlone())
+        return TellOverdue(*since, problem);
     OpeningScreen::Installed().ShowProgressStep(u"Резервное копирование..."_s);
     // The database is open, so it can't be replaced.
     due->options.mayRestore = false;

@@ -166,13 +166,18 @@ TEST_F(DailyBackup, ThatIsOverdueIsToldWithTheReasonUnlessNoneIsWanted) {
     AddPatient();
     End(false);
     Connection colleague;
-    colleague.Open(path);
     SwitchServer(false);
     for (const int days : {2, 1, 0}) {
         today = today.addDays(days);
-        Start(anna);
-        ASSERT_EQ(told.boxes.size(), days < 2);
-        db.CloseConnection();
+        for (const bool isAlone : {true, false}) {
+            if (!isAlone)
+                colleague.Open(path);
+            Start(anna);
+            ASSERT_EQ(told.boxes.size(), days < 2) << isAlone;
+            db.CloseConnection();
+            if (days > 0)
+                colleague.Close();
+        }
     }
     EXPECT_TRUE(told.boxes[0].contains(u"с 28.12.2026"_s)) << told.boxes[0].toStdString();
     EXPECT_TRUE(told.boxes[0].contains(u"не найдена"_s));
