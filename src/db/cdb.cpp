@@ -5,6 +5,8 @@
 #include "db/tables/fields.h"
 #include "db/tables/tables.h"
 
+#include <QFileInfo>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -17,6 +19,14 @@ QString FirstAdministratorSql(CDb& db) {
     // Small keys were counted before the database joined its set; the random ones have no order.
     return u"SELECT TOP 1 ID"_s + administrators +
            u" ORDER BY IIF(ID < 10000, ID, 10000), AddTime, ID"_s;
+}
+
+/// Returns whether this user may not write the file, or a journal beside it.
+bool IsWriteProtected(const QString& path) {
+    const QFileInfo file(path);
+    const QFileInfo folder(file.canonicalPath());
+    // A share that can't be reached at the moment protects nothing.
+    return (file.exists() && !file.isWritable()) || (folder.exists() && !folder.isWritable());
 }
 
 }  // namespace
@@ -32,7 +42,8 @@ CDb::Membership CDb::ReadMembership() {
         return m_membership.value_or(Membership());
     return Quietly(Membership(), [&] {
         const Replica::State state = Replica::StateOf(m_con);
-        return m_membership.emplace(Membership{state.type, state.readOnly});
+        const bool isProtected = !m_con.IsOnServer() && IsWriteProtected(m_con.Path());
+        return m_membership.emplace(Membership{state.type, state.readOnly || isProtected});
     });
 }
 

@@ -76,8 +76,8 @@ public:
     bool IsReplicated();
     /// Returns whether it is a full or partial replica, which gets its structure from the master.
     bool HasFixedStructure();
-    /// Returns whether the database can only be read: a replica that was made for that, or one on a
-    /// server where the login lacks rights.
+    /// Returns whether the database can only be read: a replica that was made for that, a file that
+    /// is protected from this user's writes, or one on a server where the login lacks rights.
     bool IsReadOnly();
 
     /// Drops everything that was cached from the database, after work that went past this class.

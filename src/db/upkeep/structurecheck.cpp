@@ -253,7 +253,7 @@ void Tell(const QStringList& problems) {
 
 void CheckDbStructureWhenDue(const QString& running) {
     CDb& db = CDb::Instance();
-    if (!IsAdministrator() || db.HasFixedStructure())
+    if (!IsAdministrator() || db.HasFixedStructure() || db.IsReadOnly())
         return;
     const QString setting = u"LastSuccessStructureCheck"_s;
     const QString last = db.GetDbSetting(setting);

@@ -4,6 +4,7 @@
 #include "db/passwords.h"
 #include "db/practice.h"
 #include "db/statements.h"
+#include "db/users/rights.h"
 #include "db/users/signin.h"
 #include "util/files/paths.h"
 #include "util/machine/regstore.h"
@@ -12,6 +13,8 @@
 #include <QFile>
 
 #include <functional>
+#include <sys/stat.h>
+#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
@@ -267,6 +270,35 @@ TEST_F(Opening, AddsTheAdministratorWithoutWhomNobodyCouldManageUsers) {
         EXPECT_EQ(Told(), QStringList());
         db.CloseConnection();
     }
+}
+
+TEST_F(Opening, OfAnOldFileThatCanNotBeWrittenIsQuietAndLetsOnlyRead) {
+    Store(u"DbVersion"_s, u"40"_s);
+    Change(u"DROP VIEW qdfMain"_s);
+    const auto setMode = [](const QString& file, int mode) {
+        ::chmod(QFile::encodeName(file).constData(), mode_t(mode));
+    };
+    for (const bool isFolderClosed : {false, true}) {
+        SCOPED_TRACE(isFolderClosed);
+        setMode(path, isFolderClosed ? 0666 : 0444);
+        setMode(folder.path(), isFolderClosed ? 0555 : 0777);
+        // Nothing keeps root from writing.
+        const bool isRoot = ::geteuid() == 0;
+        ASSERT_TRUE(!isRoot || ::setresuid(65534, 65534, 0) == 0);
+        db.ConnectToDb({.path = path});
+        EXPECT_TRUE(db.IsOpen());
+        EXPECT_FALSE(MayChange(u"tblMain"_s));
+        db.CloseConnection();
+        ASSERT_TRUE(!isRoot || ::setresuid(0, 0, 0) == 0);
+        EXPECT_EQ(Told(), QStringList());
+        EXPECT_FALSE(messages.statuses.join(u' ').contains(u"версии"_s));
+        setMode(path, 0666);
+        setMode(folder.path(), 0700);
+    }
+    EXPECT_EQ(KeptSetting(u"DbVersion"_s), u"40");
+    db.ConnectToDb({.path = path});
+    EXPECT_TRUE(MayChange(u"tblMain"_s));
+    EXPECT_FALSE(db.OldVersion());
 }
 
 TEST_F(Opening, KnowsWhoElseIsThere) {
