@@ -170,6 +170,7 @@ TEST_F(Shares, CanBeUsedAgainAfterALostConnection) {
     database.Run("BEGIN IMMEDIATE; DELETE FROM tblMain");
     CallLibrary("LoseConnection");
     EXPECT_THROW(database.Run("COMMIT"), DbError);
+    EXPECT_THROW(database.Run("DELETE FROM tblMain"), DbError) << "while the server is away";
     EXPECT_NO_THROW(database.Run("DELETE FROM tblMain"));
     EXPECT_TRUE(users.IsAlone());
     EXPECT_FALSE(Presence(path).FirstHere());

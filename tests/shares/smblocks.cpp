@@ -1,10 +1,12 @@
 // Loaded before a program, this makes every disk look like an SMB share to it. A lock that overlaps
 // one of the same descriptor is refused, and closing a descriptor drops the locks of others that
 // were opened alike. After `LoseConnection`, descriptors that have been used for locks can neither
-// lock nor unlock any more, and their locks stay until they are closed. After `GiveLocksAway`, they
-// have lost their locks and don't know it.
+// lock nor unlock any more, their locks stay until they are closed, and the next opening for
+// writing doesn't reach the server. After `GiveLocksAway`, they have lost their locks and don't
+// know it.
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <cstdarg>
 #include <dlfcn.h>
@@ -29,6 +31,7 @@ struct Locks {
     std::vector<HeldLock> held;
     std::set<int> used;
     std::set<int> dead;
+    std::atomic<bool> isAway = false;
 };
 
 Locks& AllLocks() {
@@ -89,6 +92,7 @@ extern "C" {
 
 void LoseConnection() {
     AllLocks().dead = AllLocks().used;
+    AllLocks().isAway = true;
 }
 
 void GiveLocksAway() {
@@ -98,6 +102,21 @@ void GiveLocksAway() {
         CallFcntl(descriptor, F_OFD_SETLK, &all);
     }
 }
+
+int open64(const char* path, int flags, ...) {
+    static auto* next = Next<int(const char*, int, ...)>("open64");
+    va_list arguments;
+    va_start(arguments, flags);
+    const mode_t mode = flags & O_CREAT ? va_arg(arguments, mode_t) : 0;
+    va_end(arguments);
+    if ((flags & O_ACCMODE) == O_RDWR && AllLocks().isAway.exchange(false)) {
+        errno = EHOSTDOWN;
+        return -1;
+    }
+    return next(path, flags, mode);
+}
+
+int open(const char* path, int flags, ...) __attribute__((alias("open64")));
 
 int fcntl64(int descriptor, int command, ...) {
     va_list arguments;

@@ -172,8 +172,11 @@ SharedFile* SharedFile::DatabaseOf(const char* journal) {
 
 bool SharedFile::OpenLocks() {
     // Only a descriptor that may write can take exclusive locks, and read-only connections need
-    // them too.
-    return m_locks.Open(m_path, O_RDWR) || m_locks.Open(m_path, O_RDONLY);
+    // them too. While the server can't be reached, nothing tells whether this one may write.
+    if (m_locks.Open(m_path, O_RDWR))
+        return true;
+    const bool mayNotWrite = errno == EACCES || errno == EPERM || errno == EROFS;
+    return mayNotWrite && m_locks.Open(m_path, O_RDONLY);
 }
 
 FileLocks::Result SharedFile::LockPending() {
