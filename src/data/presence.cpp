@@ -6,6 +6,8 @@
 #include <QDeadlineTimer>
 #include <QFile>
 #include <QFileInfo>
+#include <QRandomGenerator>
+#include <QScopeGuard>
 #include <QSysInfo>
 #include <QThread>
 
@@ -20,7 +22,11 @@ namespace {
 constexpr FileLocks::Bytes gate = {0, 1};
 constexpr FileLocks::Bytes users = {1, 500};
 
-// After the locked bytes comes, for each of them, the computer and the user in two lines.
+// After the locked bytes comes a random number, which changes whenever a program has taken the
+// database for itself. It is 0 until then.
+constexpr off_t placeOfMark = 1016;
+
+// Then comes, for each of the bytes, the computer and the user in two lines.
 constexpr off_t firstNames = 1024;
 constexpr int namesSize = 256;
 
@@ -50,33 +56,38 @@ Presence::Presence(const QString& database) : m_database(database), m_locks(user
             u"файлов другим компьютерам, и вместе вы испортили бы файл. %2"_s;
         throw DbError(DbError::Kind::Other, text.arg(database, cure));
     }
-    LockOwn();
+    Enter();
+    m_mark = ReadMark();
     m_firstHere = IsAlone();
 }
 
 /// Opens the file and locks a byte of it. The gate stays locked.
-void Presence::LockOwn() {
-    const QString path = FileOf(m_database);
-    const QByteArray name = QFile::encodeName(path);
-    if (!m_locks.Open(name.constData(), O_RDWR | O_CREAT)) {
-        const QString text =
-            u"База данных \"%1\" не может быть открыта: нельзя записать файл \"%2\" рядом с ней. "
-            u"Проверьте права на запись в эту папку."_s;
-        throw DbError(DbError::Kind::Other, text.arg(m_database, path));
-    }
+void Presence::Enter() {
+    const QByteArray name = QFile::encodeName(FileOf(m_database));
+    if (!m_locks.Open(name.constData(), O_RDWR | O_CREAT))
+        throw Unwritable();
     // Other users of this machine must be able to lock the file too. The call fails when one of
     // them created the file, and has then done the same already.
     ::chmod(name.constData(), 0666);
-
-    const QDeadlineTimer deadline(patienceMs);
-    while (!Succeeded(m_locks.Lock(gate))) {
-        if (deadline.hasExpired())
-            throw DbError::FileInUse(m_database);
-        QThread::msleep(pauseMs);
-    }
-    if (!Succeeded(m_locks.LockOwn()))
+    if (!Succeeded(LockOwn()))
         throw DbError::FileInUse(m_database);
-    WriteNames();
+}
+
+/// Locks another byte in place of the one that this program had. The gate stays locked.
+FileLocks::Result Presence::LockOwn() {
+    const QDeadlineTimer deadline(patienceMs);
+    FileLocks::Result result = m_locks.Lock(gate);
+    while (result == FileLocks::Result::Refused && !deadline.hasExpired()) {
+        QThread::msleep(pauseMs);
+        result = m_locks.Lock(gate);
+    }
+    if (result != FileLocks::Result::Locked)
+        return result;
+    m_locks.UnlockOwn();
+    result = m_locks.LockOwn();
+    if (result == FileLocks::Result::Locked)
+        WriteNames();
+    return result;
 }
 
 void Presence::WriteNames() const {
@@ -84,6 +95,34 @@ void Presence::WriteNames() const {
     const QByteArray text = names.toUtf8().leftJustified(namesSize, '\0', true);
     // Only messages show them, so a full disk keeps nobody out.
     (void)m_locks.Write(text.constData(), namesSize, PlaceOfNames(m_locks.Own()));
+}
+
+/// Returns nothing when the file can't be read.
+std::optional<quint64> Presence::ReadMark() const {
+    quint64 mark = 0;
+    if (m_locks.Read(reinterpret_cast<char*>(&mark), sizeof mark, placeOfMark) < 0)
+        return {};
+    return mark;
+}
+
+/// Throws unless the mark is still the one that this program knows.
+void Presence::RequireKnown(std::optional<quint64> mark) const {
+    if (!mark)
+        throw Unwritable();
+    if (mark == m_mark)
+        return;
+    const QString text =
+        u"Пока у этого компьютера не было связи с базой данных \"%1\", её сжали, восстановили из "
+        u"копии или перенумеровали. Закройте программу и запустите её снова. Если вы что-то не "
+        u"успели сохранить, сначала скопируйте этот текст, а затем отмените ввод клавишей Esc."_s;
+    throw DbError(DbError::Kind::Disconnected, text.arg(m_database));
+}
+
+DbError Presence::Unwritable() const {
+    const QString text =
+        u"База данных \"%1\" не может быть открыта: нельзя записать файл \"%2\" рядом с ней. "
+        u"Проверьте права на запись в эту папку."_s;
+    return {DbError::Kind::Other, text.arg(m_database, FileOf(m_database))};
 }
 
 void Presence::SetUser(const QString& name) {
@@ -117,21 +156,46 @@ QList<Presence::Program> Presence::Others() {
 }
 
 void Presence::TakeExclusively() {
-    if (!KeepOthersOut()) {
-        Share();
+    auto letOthersIn = qScopeGuard([this] { Share(); });
+    if (!KeepOthersOut())
         throw DbError::FileInUse(m_database);
-    }
+    RequireKnown(ReadMark());
+    const quint64 mark = QRandomGenerator::system()->generate64();
+    if (!m_locks.Write(reinterpret_cast<const char*>(&mark), sizeof mark, placeOfMark))
+        throw Unwritable();
+    m_mark = mark;
+    m_isExclusive = true;
+    letOthersIn.dismiss();
 }
 
 void Presence::Share() {
+    m_isExclusive = false;
     m_locks.Unlock(gate);
+}
+
+void Presence::Renew() {
+    // Others have to stay out until `Share`.
+    if (m_isExclusive)
+        return;
+    const auto letOthersIn = qScopeGuard([this] { Share(); });
+    const FileLocks::Result result = LockOwn();
+    if (result == FileLocks::Result::Refused)
+        throw DbError::FileInUse(m_database);
+    // After a lost connection, the old descriptor can't be used any more. An NFS client may still
+    // grant it locks, but reads nothing through it.
+    std::optional<quint64> mark = result == FileLocks::Result::Locked ? ReadMark() : std::nullopt;
+    if (!mark) {
+        Enter();
+        mark = ReadMark();
+    }
+    RequireKnown(mark);
 }
 
 /// Returns whether nobody else has the database open. Nobody can open it until `Share`.
 bool Presence::KeepOthersOut() {
     // After a lost connection to the server, the lock is gone too.
     if (m_locks.Lock(gate) == FileLocks::Result::Failed)
-        LockOwn();
+        Enter();
     const bool alone = Succeeded(m_locks.Lock(gate)) && Succeeded(m_locks.LockOthers());
     m_locks.UnlockOthers();
     return alone;

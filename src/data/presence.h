@@ -5,6 +5,10 @@
 #include <QList>
 #include <QString>
 
+#include <optional>
+
+class DbError;
+
 /// Shows which programs have a database open. Each holds a lock on a file beside the database
 /// (".ldb" in place of ".mdb"), and the system releases the lock when the program ends. The file
 /// also holds the names of their computers and users. It is never deleted, since another program
@@ -34,13 +38,22 @@ public:
     /// others have the database open.
     void TakeExclusively();
     void Share();
+    /// Must be called before the database is used again after a pause in which a file server may
+    /// have lost this computer. Locks the byte anew, since the server has released it then. Throws
+    /// when another program has had the database for itself meanwhile: what this one knows of it
+    /// may be wrong, or its file deleted.
+    void Renew();
 
     /// Returns the path of the lock file. If that is missing, nobody has the database open.
     static QString FileOf(const QString& database);
 
 private:
-    void LockOwn();
+    void Enter();
+    FileLocks::Result LockOwn();
     void WriteNames() const;
+    std::optional<quint64> ReadMark() const;
+    void RequireKnown(std::optional<quint64> mark) const;
+    DbError Unwritable() const;
     bool KeepOthersOut();
     bool Succeeded(FileLocks::Result result) const;
 
@@ -48,4 +61,7 @@ private:
     FileLocks m_locks;
     QString m_user;
     bool m_firstHere = false;
+    bool m_isExclusive = false;
+    /// The number in the file by which others learn that somebody has had the database for himself.
+    std::optional<quint64> m_mark;
 };

@@ -1,7 +1,7 @@
 // Loaded before a program, this makes every disk look like an NFS share to it, and the program like
 // a computer that loses the network in the middle of a change and comes back when the server has
 // given its locks away. The client then still sends the pages that it holds, but refuses those that
-// were written through a descriptor with locks.
+// were written through a descriptor with locks, and reads nothing through it.
 
 #include <algorithm>
 #include <cerrno>
@@ -11,6 +11,7 @@
 #include <fcntl.h>
 #include <linux/magic.h>
 #include <map>
+#include <set>
 #include <string>
 #include <sys/stat.h>
 #include <sys/vfs.h>
@@ -26,11 +27,16 @@ struct Page {
     std::string bytes;
 };
 
+struct Locks {
+    std::set<off_t> places;
+    bool areLost = false;  ///< The server gave them away. New ones don't change that.
+};
+
 struct Client {
-    std::string lossAt;            ///< the call at which the network will be lost
-    bool holdsPages = false;       ///< written pages of databases wait for the next sync
-    std::vector<Page> pages;       ///< the waiting ones
-    std::map<int, bool> hasLocks;  ///< by descriptor, false when the server gave them away
+    std::string lossAt;          ///< the call at which the network will be lost
+    bool holdsPages = false;     ///< written pages of databases wait for the next sync
+    std::vector<Page> pages;     ///< the waiting ones
+    std::map<int, Locks> locks;  ///< by descriptor, until the last one is released
 };
 
 Client& TheClient() {
@@ -52,11 +58,20 @@ int CallFcntl(int descriptor, int command, void* argument) {
 bool IsDatabase(int descriptor) {
     struct stat file = {};
     ::fstat(descriptor, &file);
-    return std::ranges::any_of(TheClient().hasLocks, [&](const auto& locked) {
+    return std::ranges::any_of(TheClient().locks, [&](const auto& locked) {
         struct stat other = {};
         return ::fstat(locked.first, &other) == 0 && other.st_dev == file.st_dev &&
                other.st_ino == file.st_ino;
     });
+}
+
+void ReleaseLocks() {
+    for (auto& [descriptor, locks] : TheClient().locks) {
+        struct flock all = {};
+        all.l_type = F_UNLCK;
+        CallFcntl(descriptor, F_OFD_SETLK, &all);
+        locks.areLost = true;
+    }
 }
 
 /// If the network is to be lost at this call, gives all locks away and stops the program until
@@ -65,18 +80,13 @@ void Reach(const char* call) {
     if (TheClient().lossAt != call)
         return;
     TheClient().lossAt.clear();
-    for (auto& [descriptor, has] : TheClient().hasLocks) {
-        struct flock all = {};
-        all.l_type = F_UNLCK;
-        CallFcntl(descriptor, F_OFD_SETLK, &all);
-        has = false;
-    }
+    ReleaseLocks();
     ::raise(SIGSTOP);
 }
 
 bool IsRefused(int descriptor) {
-    const auto found = TheClient().hasLocks.find(descriptor);
-    if (found == TheClient().hasLocks.end() || found->second)
+    const auto found = TheClient().locks.find(descriptor);
+    if (found == TheClient().locks.end() || !found->second.areLost)
         return false;
     errno = EIO;
     return true;
@@ -95,6 +105,18 @@ void LoseNetworkAt(const char* call) {
     TheClient().lossAt = call;
     TheClient().holdsPages = true;
 }
+
+void GiveLocksAway() {
+    ReleaseLocks();
+}
+
+ssize_t pread64(int descriptor, void* bytes, size_t size, off64_t place) {
+    static auto* next = Next<ssize_t(int, void*, size_t, off64_t)>("pread64");
+    return IsRefused(descriptor) ? -1 : next(descriptor, bytes, size, place);
+}
+
+ssize_t pread(int descriptor, void* bytes, size_t size, off_t place)
+    __attribute__((alias("pread64")));
 
 ssize_t pwrite64(int descriptor, const void* bytes, size_t size, off64_t place) {
     if (!TheClient().holdsPages || !IsDatabase(descriptor))
@@ -132,9 +154,14 @@ int fcntl64(int descriptor, int command, ...) {
     void* argument = va_arg(arguments, void*);
     va_end(arguments);
     const int result = CallFcntl(descriptor, command, argument);
-    if (result == 0 && command == F_OFD_SETLK &&
-        static_cast<struct flock*>(argument)->l_type != F_UNLCK)
-        TheClient().hasLocks[descriptor] = true;
+    if (result != 0 || command != F_OFD_SETLK)
+        return result;
+    const auto& lock = *static_cast<struct flock*>(argument);
+    std::set<off_t>& places = TheClient().locks[descriptor].places;
+    if (lock.l_type != F_UNLCK)
+        places.insert(lock.l_start);
+    else if (places.erase(lock.l_start); places.empty())
+        TheClient().locks.erase(descriptor);
     return result;
 }
 
@@ -142,7 +169,7 @@ int fcntl(int descriptor, int command, ...) __attribute__((alias("fcntl64")));
 
 int close(int descriptor) {
     static auto* next = Next<int(int)>("close");
-    TheClient().hasLocks.erase(descriptor);
+    TheClient().locks.erase(descriptor);
     return next(descriptor);
 }
 

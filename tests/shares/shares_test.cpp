@@ -1,3 +1,4 @@
+#include "data/connection.h"
 #include "data/dberror.h"
 #include "data/dbfile.h"
 #include "data/filelocks.h"
@@ -96,6 +97,31 @@ struct SharedDatabase : testing::Test {
         ::waitpid(program, nullptr, 0);
         ASSERT_TRUE(Bytes().contains("halfway"));
     }
+
+    /// Others must see the computer again when it has saved. Otherwise they would compact or
+    /// renumber the database under its hands.
+    void SleepAndComeBack() const {
+        Connection sleeper;
+        sleeper.Open(path);
+        const auto save = [&] { sleeper.Execute(u"UPDATE tblMain SET City = 'awake'"_s); };
+        const auto sleep = [] {
+            CallLibrary("GiveLocksAway");
+            slept += 60;
+        };
+        sleep();
+        EXPECT_TRUE(Presence(path).FirstHere());
+        save();
+        EXPECT_FALSE(Presence(path).FirstHere());
+
+        // What it knows of the database may be wrong now.
+        sleep();
+        Presence(path).TakeExclusively();
+        EXPECT_THROW(save(), DbError);
+        EXPECT_THROW(sleeper.QueryValue(u"SELECT City FROM tblMain"_s), DbError);
+        EXPECT_THROW(sleeper.Users().TakeExclusively(), DbError);
+        sleeper.Open(path);
+        save();
+    }
 };
 
 /// They run as on an SMB share, and with the memory of a network client.
@@ -176,6 +202,22 @@ TEST_F(Shares, CanBeUsedAgainAfterALostConnection) {
     EXPECT_FALSE(Presence(path).FirstHere());
 }
 
+TEST_F(Shares, ShowOthersAComputerThatComesBack) {
+    SleepAndComeBack();
+}
+
+TEST_F(Shares, ShowOthersAComputerThatComesBackWithANewConnection) {
+    Connection sleeper;
+    sleeper.Open(path);
+    CallLibrary("GiveLocksAway");
+    CallLibrary("LoseConnection");
+    const auto save = [&] { sleeper.Execute(u"UPDATE tblMain SET City = 'awake'"_s); };
+    // The pause was short, but the server has forgotten the computer.
+    EXPECT_THROW(save(), DbError) << "while the server is away";
+    save();
+    EXPECT_FALSE(Presence(path).FirstHere());
+}
+
 // The server gave the computer up, and others have taken its change back since.
 TEST_F(Shares, LeaveTheWorkOfOthersAloneAfterASleepInAChange) {
     Database sleeper(path);
@@ -237,6 +279,10 @@ TEST_F(NfsShares, AComputerThatComesBackLeavesTheWorkOfOthersAlone) {
         EXPECT_EQ(file.CountOf("next"), 1);
         EXPECT_EQ(file.Run("DELETE FROM tblMain WHERE City = 'next'; VACUUM"), SQLITE_OK);
     }
+}
+
+TEST_F(NfsShares, ShowOthersAComputerThatComesBack) {
+    SleepAndComeBack();
 }
 
 TEST_F(Shares, TellWhoReadsThatAnotherWaitsToSave) {

@@ -93,6 +93,7 @@ FileBackend::FileBackend(Connection& connection, const QString& path)
       m_version(m_database, "PRAGMA schema_version") {
     const std::optional<Replica::Membership> membership = Replica::Membership::Read(m_database);
     m_database.SetQueryOnly(membership && membership->readOnly);
+    m_database.CheckAfterPause([this] { m_presence.Renew(); });
 }
 
 void FileBackend::CheckSchema() {

@@ -162,6 +162,18 @@ qint64 Database::SchemaVersion() {
     return version.Int64(0);
 }
 
+void Database::CheckAfterPause(const std::function<void()>& check) {
+    SetCheckAfterPause(Handle(), [this, check] {
+        try {
+            check();
+            return true;
+        } catch (const DbError& error) {
+            m_failure = error;
+            return false;
+        }
+    });
+}
+
 void Database::SetQueryOnly(bool on) noexcept {
     // This pragma sets a flag and does not touch the file, so it can't fail.
     if (std::exchange(m_isQueryOnly, on) != on)

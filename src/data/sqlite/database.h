@@ -8,6 +8,7 @@
 #include <QDeadlineTimer>
 #include <QString>
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -29,6 +30,11 @@ public:
     QString Path() const;
     /// Returns a number that changes with every change of tables, indexes and views.
     qint64 SchemaVersion();
+
+    /// On a network share, `check` is called when the file is used again after a pause in which the
+    /// server may have lost this computer, before anything is read. What it throws ends the
+    /// statement.
+    void CheckAfterPause(const std::function<void()>& check);
 
     /// Makes SQLite refuse all writes of this connection, as in a read-only replica.
     void SetQueryOnly(bool on) noexcept;

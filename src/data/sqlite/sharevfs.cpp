@@ -21,6 +21,7 @@
 #include <sys/vfs.h>
 #include <thread>
 #include <unistd.h>
+#include <utility>
 #include <vector>
 
 using namespace std::chrono_literals;
@@ -36,8 +37,9 @@ constexpr FileLocks::Bytes readers = {pending.first + 2, 510};
 constexpr int triesForPending = 5;
 constexpr auto pauseForPending = 1ms;
 
-/// Asks an open file whether another program waits for it. SQLite leaves such numbers to others.
+/// What the functions at the end ask of an open file. SQLite leaves such numbers to others.
 constexpr int isOtherWaiting = 7001;
+constexpr int setCheckAfterPause = 7002;
 
 // For up to a second after a journal was deleted, a server may refuse to create a new one.
 constexpr auto patienceForJournal = 3s;
@@ -45,6 +47,10 @@ constexpr auto pauseForJournal = 50ms;
 
 // A server waits at least this long before it releases the locks of a computer that it lost.
 constexpr auto shortestLoss = 5s;
+
+// After so long, an SMB client may have given up a silent server and lost its locks. An NFS server
+// waits longer for a silent client.
+constexpr auto longestSilence = 15s;
 
 // These bytes change with each transaction. By them SQLite knows whether its pages are still right.
 constexpr qint64 versionPlace = 24;
@@ -102,6 +108,7 @@ public:
     int CheckReservedLock(int* isReserved);
 
     bool IsOtherWaiting();
+    void SetCheckAfterPause(std::function<bool()> check) { m_checkAfterPause = std::move(check); }
 
     int Read(void* bytes, int count, qint64 offset);
     int Write(const void* bytes, int count, qint64 offset);
@@ -138,7 +145,8 @@ private:
         return m_locks.Read(bytes, size_t(count), offset);
     }};
     int m_level = SQLITE_LOCK_NONE;
-    std::chrono::nanoseconds m_lockedAt{};
+    std::chrono::nanoseconds m_lockedAt{};  ///< 0 after a lost connection
+    std::function<bool()> m_checkAfterPause;
     Version m_version{};    ///< as it was read or written last
     quint64 m_journal = 0;  ///< the inode of the journal in use
     bool m_isLost = false;  ///< others have undone the unfinished transaction
@@ -202,18 +210,29 @@ int SharedFile::Lock(int level) {
 int SharedFile::LockShared() {
     m_journal = 0;
     m_isLost = false;
-    m_lockedAt = TimeSinceBoot();
+    const auto start = TimeSinceBoot();
     FileLocks::Result result = LockPending();
     // After a lost connection, the old descriptor can't be used any more.
-    if (result == FileLocks::Result::Failed && OpenLocks())
-        result = LockPending();
+    if (result == FileLocks::Result::Failed) {
+        m_lockedAt = {};
+        if (OpenLocks())
+            result = LockPending();
+    }
     if (result == FileLocks::Result::Locked) {
         result = m_locks.LockOwn();
         m_locks.Unlock(pending);
     }
-    if (result == FileLocks::Result::Locked)
-        m_locks.RefreshSize();
-    return LockCode(result);
+    if (result != FileLocks::Result::Locked)
+        return LockCode(result);
+    m_locks.RefreshSize();
+    // A lost connection can also have delayed this lock.
+    const bool hadPause = TimeSinceBoot() - m_lockedAt > longestSilence;
+    if (hadPause && m_checkAfterPause && !m_checkAfterPause()) {
+        m_locks.UnlockOwn();
+        return SQLITE_IOERR_LOCK;
+    }
+    m_lockedAt = start;
+    return SQLITE_OK;
 }
 
 /// If others are still reading, the pending byte stays locked, so that no more can start before
@@ -378,9 +397,12 @@ int Close(sqlite3_file* file) {
 }
 
 int Control(sqlite3_file* file, int operation, void* argument) {
-    if (operation != isOtherWaiting)
+    if (operation == isOtherWaiting)
+        *static_cast<bool*>(argument) = Of(file).IsOtherWaiting();
+    else if (operation == setCheckAfterPause)
+        Of(file).SetCheckAfterPause(std::move(*static_cast<std::function<bool()>*>(argument)));
+    else
         return PassDown<&sqlite3_io_methods::xFileControl>(file, operation, argument);
-    *static_cast<bool*>(argument) = Of(file).IsOtherWaiting();
     return SQLITE_OK;
 }
 
@@ -520,4 +542,8 @@ bool IsOtherWaiting(sqlite3* database) {
     bool isWaiting = false;
     sqlite3_file_control(database, "main", isOtherWaiting, &isWaiting);
     return isWaiting;
+}
+
+void SetCheckAfterPause(sqlite3* database, std::function<bool()> check) {
+    sqlite3_file_control(database, "main", setCheckAfterPause, &check);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 struct sqlite3;
 
 /// Returns the name of the VFS with which every database is opened. On a local disk it leaves all
@@ -11,3 +13,8 @@ const char* ShareVfs();
 /// Returns whether another program waits until this one has read, because it wants to save. Always
 /// returns false on a local disk. May be called in the middle of a statement.
 bool IsOtherWaiting(sqlite3* database);
+
+/// Sets what is called when the connection has locked the file after a pause in which a file server
+/// may have lost this computer and released its locks. Nothing has been read then. The lock is
+/// given up when `check` returns false. Does nothing on a local disk.
+void SetCheckAfterPause(sqlite3* database, std::function<bool()> check);
