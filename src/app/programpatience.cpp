@@ -36,11 +36,20 @@ bool ProgramPatience::IsOver(std::chrono::milliseconds running) {
 }
 
 bool ProgramPatience::IsLost(std::chrono::milliseconds running) {
-    if (running >= unnoticed) {
-        Tell(u"Сервер ещё не ответил, сохранены ли изменения. Подождите"_s);
-        BusyInput::Look();
-    }
+    TellToWait(running, u"Сервер ещё не ответил, сохранены ли изменения. Подождите"_s);
     return Patience::IsLost(running);
+}
+
+bool ProgramPatience::IsRestoreLost(std::chrono::milliseconds running) {
+    TellToWait(running, u"Сервер восстанавливает базу данных. Прервать это нельзя, подождите"_s);
+    return Patience::IsRestoreLost(running);
+}
+
+void ProgramPatience::TellToWait(std::chrono::milliseconds running, const QString& why) {
+    if (running < unnoticed)
+        return;
+    Tell(why);
+    BusyInput::Look();
 }
 
 void ProgramPatience::Tell(const QString& text) {

@@ -13,10 +13,13 @@ class ProgramPatience : public Patience {
 public:
     bool IsOver(std::chrono::milliseconds running) override;
     bool IsLost(std::chrono::milliseconds running) override;
+    bool IsRestoreLost(std::chrono::milliseconds running) override;
     void StatementEnded() override;
 
 private:
     void Tell(const QString& text);
+    /// Tells why the user has to wait, and keeps the windows painted.
+    void TellToWait(std::chrono::milliseconds running, const QString& why);
 
     /// What the status line and the splash window said before they told of the statement.
     std::optional<QStringList> m_before;

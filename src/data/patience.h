@@ -14,9 +14,12 @@ public:
     /// Called several times a second while a statement runs, with the time since it began. Returns
     /// true to stop it. No connection can be used meanwhile.
     virtual bool IsOver(std::chrono::milliseconds running) = 0;
-    /// Called instead while a server does what can't be stopped, such as a commit. Returns true
-    /// when the connection is to count as broken, which the default does after half a minute.
+    /// Called instead while a server commits, which can't be stopped. Returns true when the
+    /// connection is to count as broken, which the default does after half a minute.
     virtual bool IsLost(std::chrono::milliseconds running);
+    /// Called instead while a server restores a database. That can take hours and would leave the
+    /// database unusable if it were stopped, so the default waits for ever.
+    virtual bool IsRestoreLost(std::chrono::milliseconds /*running*/) { return false; }
     /// Called when such a statement has ended.
     virtual void StatementEnded() = 0;
 };
@@ -26,8 +29,10 @@ class StatementTime {
 public:
     /// Returns whether the statement must stop.
     bool IsOver() { return Ask(&Patience::IsOver); }
-    /// For a statement that can't be stopped: returns whether to wait no longer for the answer.
+    // For what can't be stopped: both return whether to wait no longer for the answer.
+
     bool IsLost() { return Ask(&Patience::IsLost); }
+    bool IsRestoreLost() { return Ask(&Patience::IsRestoreLost); }
     void End() {
         if (m_started.isValid())
             Finish();

@@ -128,7 +128,11 @@ void ServerBackend::ExecuteAsWritten(const QString& sql) {
     if (!reshaped.isEmpty())
         transaction.emplace(m_connection);
     m_link.NoteSchemaChange();
-    m_link.Run(sql);
+    const QString& restore = m_link.Texts().restore;
+    if (!restore.isEmpty() && sql.startsWith(restore))
+        m_link.RunRestore(sql);
+    else
+        m_link.Run(sql);
     if (transaction) {
         m_catalogue.RefreshViewsOver(reshaped);
         transaction->Commit();

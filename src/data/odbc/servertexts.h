@@ -81,6 +81,9 @@ struct ServerTexts {
     /// Returns 1 when no other program is connected to the database. Each program holds a shared
     /// lock for that, which `opening` takes and the server releases when the connection ends.
     QString isOnlySession;
+    /// How a statement begins that restores a database. It can't be stopped, since the database
+    /// would stay unusable.
+    QString restore;
     /// Keeps all others out of the quoted table %1 until the transaction ends.
     QString lockTable;
     /// Empties the quoted table %1 and restarts its counter. A rollback undoes both.

@@ -225,6 +225,7 @@ const ServerTexts& SqlServerTexts() {
         .byteLength = u"DATALENGTH(%1)"_s,
 
         .isOnlySession = u"SELECT APPLOCK_TEST('public', N'Orlanda', 'Exclusive', 'Session')"_s,
+        .restore = u"RESTORE DATABASE"_s,
         .lockTable = u"SELECT TOP 1 1 FROM %1 WITH (TABLOCKX, HOLDLOCK)"_s,
         .truncateTable = u"TRUNCATE TABLE %1"_s,
         .restartCounter = RestartCounter,

@@ -225,6 +225,22 @@ TEST_F(OnServer, AStoppedStatementEndsAndUndoesItsWholeTransaction) {
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblDoctors"_s), 2);
 }
 
+TEST_F(OnServer, NobodyStopsARestore) {
+    struct Impatience : Patience {
+        Impatience() { Install(this); }
+        bool IsOver(std::chrono::milliseconds) override { return true; }
+        bool IsLost(std::chrono::milliseconds) override { return true; }
+        void StatementEnded() override {}
+    };
+    ServerTexts texts = PostgresTexts();
+    texts.restore = u"CREATE TABLE restored"_s;
+    Connection other;
+    other.OpenServer(database.ConnectionString(), PostgresDatabase::Password(), texts);
+    const Impatience impatience;
+    EXPECT_NO_THROW(
+        other.ExecuteAsWritten(u"CREATE TABLE restored AS SELECT 1 FROM pg_sleep(0.3)"_s));
+}
+
 TEST_F(OnServer, ARepaintDuringALongStatementDoesNotReachTheDriver) {
     connection.ExecuteAsWritten(
         uR"(INSERT INTO "tblVisits" ("Price") SELECT n FROM generate_series(1, 2000) AS n)"_s);

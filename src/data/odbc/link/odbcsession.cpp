@@ -356,14 +356,17 @@ auto InOwnThread(Work work) {
 /// Waits for the driver. `cancel` asks it to stop, and returns false when that is impossible.
 /// Throws when there is no answer in time.
 template <class Result, class Cancel>
-Result Answer(std::future<Result> result, bool canStop, const Cancel& cancel) {
+Result Answer(std::future<Result> result, std::optional<OdbcSession::Unstoppable> unstoppable,
+              const Cancel& cancel) {
     StatementTime time;
     const auto end = qScopeGuard([&] { time.End(); });
     std::optional<QDeadlineTimer> stop;
     while (result.wait_for(20ms) != std::future_status::ready) {
-        if (!canStop && time.IsLost())
-            throw OdbcFailure{.isConnectionLost = true};
-        if (canStop && time.IsOver()) {
+        if (unstoppable) {
+            const bool isCommit = unstoppable == OdbcSession::Unstoppable::Commit;
+            if (isCommit ? time.IsLost() : time.IsRestoreLost())
+                throw OdbcFailure{.isConnectionLost = true};
+        } else if (time.IsOver()) {
             // Again and again, since the first one may come before the driver has begun.
             const bool mayAnswer = cancel();
             if (!stop)
@@ -408,7 +411,7 @@ std::shared_ptr<OdbcSession::Handles> OdbcSession::Connect(const QString& driver
 }
 
 OdbcSession::OdbcSession(const QString& driverString)
-    : m_handles(Answer(InOwnThread([driverString] { return Connect(driverString); }), true,
+    : m_handles(Answer(InOwnThread([driverString] { return Connect(driverString); }), {},
                        [] { return false; })) {}
 
 OdbcSession::~OdbcSession() {
@@ -419,9 +422,9 @@ OdbcSession::~OdbcSession() {
 
 template <class Statement, class Work>
 auto OdbcSession::Await(const std::shared_ptr<Statement>& statement, const Work& work,
-                        bool canStop) {
+                        std::optional<Unstoppable> unstoppable) {
     try {
-        return Answer(InOwnThread([=] { return work(*statement); }), canStop, [&] {
+        return Answer(InOwnThread([=] { return work(*statement); }), unstoppable, [&] {
             statement->Cancel();
             return true;
         });
@@ -444,10 +447,10 @@ OdbcResult OdbcSession::Run(const QString& sql, const QVariantList& values, cons
                  [=](OdbcStatement& running) { return ReadResults(running, sql, gate.get()); });
 }
 
-OdbcResult OdbcSession::RunToTheEnd(const QString& sql) {
+OdbcResult OdbcSession::RunToTheEnd(const QString& sql, Unstoppable work) {
     return Await(
         std::make_shared<OdbcStatement>(m_handles, m_handles->connection),
-        [sql](OdbcStatement& running) { return ReadResults(running, sql, nullptr); }, false);
+        [sql](OdbcStatement& running) { return ReadResults(running, sql, nullptr); }, work);
 }
 
 RowKeys OdbcSession::ReadKeys(const QString& sql, int column) {

@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class RowKeys;
@@ -58,8 +59,9 @@ public:
     /// Binds `values`, none of which may be Null, to the "?" of the text. With a `sink`, the rows
     /// go there instead of into the result.
     OdbcResult Run(const QString& sql, const QVariantList& values = {}, const RowSink& sink = {});
-    /// Runs what the user can't stop, such as a commit.
-    OdbcResult RunToTheEnd(const QString& sql);
+    /// Runs what the user can't stop. Only the wait for a commit ends without an answer.
+    enum class Unstoppable { Commit, Restore };
+    OdbcResult RunToTheEnd(const QString& sql, Unstoppable work);
     /// Returns one column of whole numbers, counted from 0, and Null as `RowKeys::none`. The rows
     /// are fetched in blocks.
     RowKeys ReadKeys(const QString& sql, int column);
@@ -70,7 +72,8 @@ private:
     /// Runs `work` with the statement in the driver's thread. When the connection gets lost, the
     /// destructor won't wait for it.
     template <class Statement, class Work>
-    auto Await(const std::shared_ptr<Statement>& statement, const Work& work, bool canStop = true);
+    auto Await(const std::shared_ptr<Statement>& statement, const Work& work,
+               std::optional<Unstoppable> unstoppable = {});
 
     std::shared_ptr<Handles> m_handles;
     bool m_isLost = false;

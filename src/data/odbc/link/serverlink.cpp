@@ -92,6 +92,14 @@ OdbcResult ServerLink::Run(const QString& sql, const QVariantList& values,
     }
 }
 
+void ServerLink::RunRestore(const QString& sql) {
+    try {
+        Session().RunToTheEnd(sql, OdbcSession::Unstoppable::Restore);
+    } catch (const OdbcFailure& failure) {
+        Fail(failure);
+    }
+}
+
 int ServerLink::Write(const QString& sql, const QVariantList& values) {
     if (m_texts.changedRows.isEmpty())
         return Run(sql, values).changed;
@@ -209,7 +217,7 @@ qint64 ServerLink::WriteCommitNumber() {
 
 void ServerLink::SendCommit() {
     try {
-        m_session->RunToTheEnd(m_texts.commit);
+        m_session->RunToTheEnd(m_texts.commit, OdbcSession::Unstoppable::Commit);
     } catch (const OdbcFailure& failure) {
         Fail(failure);
     }

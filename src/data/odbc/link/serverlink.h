@@ -26,6 +26,8 @@ public:
 
     OdbcResult Run(const QString& sql, const QVariantList& values = {},
                    const OdbcSession::RowSink& sink = {});
+    /// Runs a statement that restores a database. The user can't stop it.
+    void RunRestore(const QString& sql);
     /// Runs an INSERT, UPDATE or DELETE and returns the number of its rows.
     int Write(const QString& sql, const QVariantList& values = {});
     RowKeys ReadKeys(const QString& sql, int column);
