@@ -15,6 +15,7 @@
 #include "util/text/quote.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QElapsedTimer>
 #include <QKeyEvent>
 
@@ -226,7 +227,13 @@ int MyGrid::AbsolutePozition() const {
 // Its records.
 
 bool MyGrid::CommitPending() {
-    return d->filters->Commit() && d->subTables->Commit() && d->grdMain->Update();
+    if (!d->filters->Commit() || !d->subTables->Commit())
+        return false;
+    const bool isSaved = d->grdMain->Update();
+    // Esc takes back the row that was refused.
+    if (!isSaved && !d->grdMain->isAncestorOf(QApplication::focusWidget()))
+        SetFocusSafe(d->grdMain);
+    return isSaved;
 }
 
 bool MyGrid::HasPendingEdit() const {

@@ -11,6 +11,7 @@
 #include "grid/columns/layoutstore.h"
 #include "grid/rules/totals.h"
 #include "ui/controls/find.h"
+#include "ui/controls/value.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
 #include "util/values/value.h"
@@ -325,8 +326,11 @@ void SubTablePage::LostFocus(GridControl&) {
 }
 
 void SubTablePage::PostEvent(GridControl&, int message) {
-    if (message == focusLeft && !grdSub->isAncestorOf(QApplication::focusWidget()))
-        Commit();
+    const bool isLeft = message == focusLeft && !m_isCommitting &&
+                        !grdSub->isAncestorOf(QApplication::focusWidget());
+    // Esc takes back the row that was refused, not one above.
+    if (isLeft && !Commit())
+        SetFocusSafe(grdSub);
     if (message == recordsChanged)
         TellRecordsChanged();
     if (message == rowDropped)

@@ -156,6 +156,30 @@ TEST_F(RowsBelow, KeepTheRecordAboveWhileTheyAreRefused) {
     EXPECT_EQ(Current(u"ID"_s), u"2");
 }
 
+TEST_F(RowsBelow, ARefusedRowGetsTheKeyboardBackWhereverTheClickWent) {
+    db.Con().Execute(u"CREATE UNIQUE INDEX Price ON tblVisits (Price)"_s);
+    db.Con().Execute(u"CREATE UNIQUE INDEX Name ON tblMain (Name)"_s);
+    Open(u"qdfMain"_s);
+    grid.SetFilterBarVisible(true);
+    GridControl& above = grid.MainGrid();
+    QWidget& filters = *grid.findChild<GridControl*>(u"grdFilters"_s);
+    for (const Spot& elsewhere :
+         {CellOf(above, 0, u"City"_s), CellOf(above, 1, u"City"_s), Spot(filters)}) {
+        user.Click(Button(u"Add"_s));
+        user.Type(u"20"_s);
+        user.Click(elsewhere);
+        QCoreApplication::processEvents();
+        user.Press(Qt::Key_Escape);
+        EXPECT_EQ(Below().GetAddState(), GridControl::OnEmptyLine);
+    }
+    user.Click(CellOf(above, 0, u"Name"_s));
+    user.Type(u"Анна"_s);
+    user.Click(filters);
+    EXPECT_FALSE(grid.CommitPending());
+    user.Press(Qt::Key_Escape);
+    EXPECT_EQ(Current(u"Name"_s), u"Вера");
+}
+
 TEST_F(RowsBelow, LoseOnlyThemselvesWhenTheTableCloses) {
     db.Con().Execute(u"CREATE UNIQUE INDEX Price ON tblVisits (Price)"_s);
     Open(u"qdfMain"_s);
