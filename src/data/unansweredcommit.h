@@ -25,3 +25,15 @@ public:
 private:
     qint64 m_commit;
 };
+
+/// An earlier commit without an answer was stored after all, so what is being added now may be the
+/// same again.
+class PossibleRepetition final : public DbError {
+public:
+    PossibleRepetition()
+        : DbError(Kind::Disconnected,
+                  QStringLiteral(
+                      "Сервер ответил: предыдущие изменения сохранены.\n\nЕсли вы делаете то же "
+                      "самое ещё раз, это не нужно: обновите таблицу (F5). Если это другое "
+                      "действие, повторите его.")) {}
+};

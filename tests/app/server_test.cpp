@@ -22,8 +22,10 @@
 #include <QPushButton>
 #include <QThread>
 
+#include <functional>
 #include <map>
 #include <random>
+#include <tuple>
 
 using namespace Qt::StringLiterals;
 
@@ -87,12 +89,22 @@ struct WorkOnServer : Shell, ServerPractice {
 
 /// Work on a line that can fail.
 struct WorkOnABadLine : WorkOnServer {
-    WorkOnABadLine() {
+    WorkOnABadLine() { SignIn(PostgresTexts()); }
+
+    void SignIn(const ServerTexts& texts) {
         Table().CloseGrid();
         db.Con().OpenServer(
             database.ConnectionString().replace(PostgresDatabase::Server(), line.Server()),
-            PostgresDatabase::Password(), PostgresTexts());
+            PostgresDatabase::Password(), texts);
         Table().OpenGrid();
+    }
+    /// Does something whose answer gets lost.
+    void InVain(const std::function<void()>& work) {
+        line.SetUnplugged(true);
+        line.FailNext(FaultyLine::CutAfter);
+        work();
+        line.SetUnplugged(false);
+        QThread::msleep(300);
     }
 
     FaultyLine line;
@@ -335,13 +347,7 @@ TEST_F(WorkOnServer, WhoStopsARefreshKeepsTheViewAndItsSettings) {
 }
 
 TEST_F(WorkOnABadLine, WhoHasSeenTheLostCopyAfterF5MayCopyAgain) {
-    const auto copyInVain = [&] {
-        line.SetUnplugged(true);
-        line.FailNext(FaultyLine::CutAfter);
-        RunToolbarButton(Table(), u"Duplicate"_s);
-        line.SetUnplugged(false);
-        QThread::msleep(300);
-    };
+    const auto copyInVain = [&] { InVain([] { RunToolbarButton(Table(), u"Duplicate"_s); }); };
     copyInVain();
     RunToolbarButton(Table(), u"Duplicate"_s);
     EXPECT_EQ(Ask(u"SELECT COUNT(*) FROM tblMain"_s), u"4") << "it may be the same copy again";
@@ -353,16 +359,9 @@ TEST_F(WorkOnABadLine, WhoHasSeenTheLostCopyAfterF5MayCopyAgain) {
 }
 
 TEST_F(WorkOnABadLine, WhatIsTypedBackAfterALostAnswerIsTakenBack) {
-    const auto loseAnswerTo = [&](const auto& save) {
-        line.SetUnplugged(true);
-        line.FailNext(FaultyLine::CutAfter);
-        save();
-        line.SetUnplugged(false);
-        QThread::msleep(300);
-    };
     const auto saveRow = [] { std::ignore = Table().CommitPending(); };
     TypeInto(Rows(), 0, u"Name"_s, u"Петров"_s);
-    loseAnswerTo(saveRow);
+    InVain(saveRow);
     TypeInto(Rows(), 0, u"Name"_s, u"Иванов"_s);
     saveRow();
     EXPECT_EQ(Ask(u"SELECT Name FROM tblMain WHERE ID = 1"_s), u"Иванов");
@@ -375,10 +374,52 @@ TEST_F(WorkOnABadLine, WhatIsTypedBackAfterALostAnswerIsTakenBack) {
         user.Type(name);
         user.Click(*form->findChild<QWidget*>(u"cmdOK"_s));
     };
-    loseAnswerTo([&] { saveCard(u"Петров"_s); });
+    InVain([&] { saveCard(u"Петров"_s); });
     saveCard(u"Иванов"_s);
     EXPECT_EQ(Ask(u"SELECT Name FROM tblMain WHERE ID = 1"_s), u"Иванов");
     delete form;
+}
+
+TEST_F(WorkOnABadLine, WhoeverFollowsTheAdviceAddsAPatientOnce) {
+    QPointer<frmDetails> card;
+    const auto addRow = [](const QString& name) {
+        TypeInto(Rows(), Table().RecordCount(), u"Name"_s, name);
+        std::ignore = Table().CommitPending();
+    };
+    const auto addCard = [&](const QString& name) {
+        card = new frmDetails({Table(), Rows()}, frmDetails::Mode::Add);
+        card->Open();
+        user.Click(*card->findChild<MyBox*>(u"mbxName"_s)->MainControl());
+        user.Type(name);
+        user.Click(*card->findChild<QWidget*>(u"cmdOK"_s));
+    };
+    const auto dropRow = [] { user.Press(Qt::Key_Escape); };
+    const auto dropCard = [&] {
+        user.Click(*card->findChild<QWidget*>(u"cmdCancel"_s));
+        delete card;
+    };
+    // The driver refuses it, as a server does that lacks the table for these numbers.
+    ServerTexts forgetful = PostgresTexts();
+    forgetful.writeCommit = u"SELECT ?, %1, %2"_s;
+
+    const std::tuple<QString, std::function<void(QString)>, std::function<void()>> ways[] = {
+        {u"нажмите Esc"_s, addRow, dropRow}, {u"нажмите \"Отмена\""_s, addCard, dropCard}};
+    for (const auto& [advice, add, drop] : ways) {
+        for (const bool isForgetful : {false, true}) {
+            const QString name = advice + QString::number(isForgetful);
+            SignIn(isForgetful ? forgetful : PostgresTexts());
+            InVain([&] { add(name); });
+            if (!isForgetful) {
+                drop();
+                add(name);
+            }
+            EXPECT_TRUE(told.boxes.last().contains(advice, Qt::CaseInsensitive))
+                << qPrintable(told.boxes.last());
+            drop();
+            user.Press(Qt::Key_F5);
+            EXPECT_EQ(Ask(u"SELECT COUNT(*) FROM tblMain WHERE Name = '%1'"_s.arg(name)), u"1");
+        }
+    }
 }
 
 TEST_P(RandomDay, EveryRecordIsThereExactlyOnce) {

@@ -1,6 +1,6 @@
 #include "grid/cells/dataerrors.h"
 
-#include "data/dberror.h"
+#include "data/unansweredcommit.h"
 #include "ui/grid/gridcontrol.h"
 #include "util/messages.h"
 
@@ -25,9 +25,29 @@ bool IsDatabaseReadOnly(const DbError& error) {
            error.Text().startsWith(DbError::ReadOnly().Text());
 }
 
+QString TextOfDoubtfulRecord(const DbError& error, const QString& undo) {
+    if (dynamic_cast<const PossibleRepetition*>(&error))
+        return u"Сервер ответил: предыдущие изменения сохранены.\n\nЕсли вы ввели ту же запись ещё "
+               u"раз, нажмите %1, затем F5. Введите её снова, только если её нет в "
+               u"таблице.\n\nЕсли "
+               u"это другая запись, сохраните её ещё раз."_s.arg(undo);
+    const auto* unanswered = dynamic_cast<const UnansweredCommit*>(&error);
+    if (unanswered && unanswered->Commit() == 0)
+        return u"Связь с сервером прервалась, пока он сохранял запись.\n\nНажмите %1, иначе запись "
+               u"может сохраниться дважды. Когда связь восстановится, нажмите F5 и введите запись "
+               u"снова, только если её нет в таблице."_s.arg(undo);
+    return {};
+}
+
 void HandleGridDataError(GridControl& grid, const DbError& error, bool& shown) {
     Messages& messages = Messages::Installed();
-    if (error.kind() == DbError::Kind::Duplicate) {
+    const QString doubt = grid.GetAddState() == GridControl::NewRowPending
+                              ? TextOfDoubtfulRecord(error, u"Esc"_s)
+                              : QString();
+    if (!doubt.isEmpty()) {
+        messages.ShowMessage(doubt, Messages::Icon::Warning);
+        shown = true;
+    } else if (error.kind() == DbError::Kind::Duplicate) {
         messages.ShowErrorMessage({}, error);
         shown = true;
     } else if (IsDatabaseReadOnly(error)) {

@@ -1,4 +1,5 @@
 #include "data/backend.h"
+#include "data/unansweredcommit.h"
 #include "db/cdb.h"
 #include "db/formulas/fielddefaults.h"
 #include "db/records/duplicatevalue.h"
@@ -23,12 +24,20 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-void ReportFailedSave(const DbError& error) {
+void ReportFailedSave(const DbError& error, bool isNew) {
     using enum DbError::Kind;
     Messages& messages = Messages::Installed();
     const QString hint = u"На файл БД должны быть разрешения на запись на уровне ОС!"_s;
     const bool isFile = !CDb::Instance().Con().IsOnServer();
-    if (error.kind() == Denied || error.kind() == RowGone || error.kind() == Locked)
+    const QString doubt = isNew ? TextOfDoubtfulRecord(error, u"\"Отмена\""_s) : QString();
+    if (!doubt.isEmpty())
+        messages.ShowMessage(doubt, Messages::Icon::Warning);
+    else if (dynamic_cast<const UnansweredCommit*>(&error))
+        messages.ShowMessage(
+            u"Связь с сервером прервалась, пока он сохранял изменения.\n\nКогда она восстановится, "
+            u"нажмите \"ОК\" ещё раз: дважды ничего не сохранится."_s,
+            Messages::Icon::Warning);
+    else if (error.kind() == Denied || error.kind() == RowGone || error.kind() == Locked)
         messages.ShowMessage(error.Text(), Messages::Icon::Warning);
     else if (error.kind() == ReadOnly)
         messages.ShowMessage(
@@ -57,7 +66,7 @@ bool frmDetails::Save() {
             return false;
         return Write();
     } catch (const DbError& error) {
-        ReportFailedSave(error);
+        ReportFailedSave(error, AddNewMode());
         return false;
     }
 }

@@ -269,11 +269,7 @@ void ServerLink::RefuseRepetition() {
         return;
     AskForLostAnswer();
     if (TakeLateSuccess())
-        throw DbError(
-            DbError::Kind::Disconnected,
-            u"Сервер ответил: предыдущие изменения сохранены.\n\nЕсли вы вводите то же самое ещё "
-            u"раз, это не нужно: обновите таблицу (F5). Если это другая запись, она пока не "
-            u"добавлена: повторите действие."_s);
+        throw PossibleRepetition();
 }
 
 void ServerLink::AskForLostAnswer() {
