@@ -117,13 +117,15 @@ QString MakeDocumentByTemplate(const SourceRecord& record, const TemplateChoices
 }
 
 QString MakeOrKeepDocument(const SourceRecord& record, const TemplateChoices& choices,
-                           const std::optional<OutputFile>& file) {
+                           const std::optional<OutputFile>& file, KeptDocument kept) {
     if (file)
         return MakeDocumentByTemplate(record, choices, *file);
     // A document that is open already would come to the front and pass for the new one.
     if (choices.openAfter && MayBeReplaced(choices.output) && !IsOpenElsewhere(choices.output))
-        std::ignore =
-            RunDocumentJob(u"MakeOrKeepDocument"_s, [&] { OpenDocument(choices.output); });
+        std::ignore = RunDocumentJob(u"MakeOrKeepDocument"_s, [&] {
+            OpenDocument(kept == KeptDocument::NewestBeside ? NewestBeside(choices.output)
+                                                            : choices.output);
+        });
     return {};
 }
 
@@ -168,5 +170,5 @@ void MakeDocumentAtOnce(const SourceRecord& record, const QString& templateName,
                         .output = output,
                         .subTableHeaders = hasFullTables,
                         .subTableFooters = hasFullTables},
-                       OutputFile::Ask(QStringList(output)).front());
+                       OutputFile::Ask(QStringList(output)).front(), KeptDocument::NewestBeside);
 }

@@ -38,10 +38,14 @@ struct TemplateChoices {
 /// that was written, or an empty text after a failure, which was told.
 QString MakeDocumentByTemplate(const SourceRecord& record, const TemplateChoices& choices,
                                const OutputFile& file);
+/// Which document is opened when the user keeps an existing one. One that was made beside it, such
+/// as "Иванов (2).docx", is its newer version, unless a run or packet gives such names to others.
+enum class KeptDocument { Itself, NewestBeside };
 /// The same, when `file` is what `OutputFile::Ask` gave for `choices.output`: a document that the
 /// user keeps is opened in place of a new one, and the result is empty.
 QString MakeOrKeepDocument(const SourceRecord& record, const TemplateChoices& choices,
-                           const std::optional<OutputFile>& file);
+                           const std::optional<OutputFile>& file,
+                           KeptDocument kept = KeptDocument::Itself);
 /// Makes a file for each record in the folder `choices.output`, named by the formula.
 [[nodiscard]] bool MakeDocumentForEachRecord(const RowSource& rows, const TemplateChoices& choices);
 /// Makes a file with a page for each record, and opens it.

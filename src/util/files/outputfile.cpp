@@ -6,6 +6,7 @@
 
 #include <QDirIterator>
 #include <QFileInfo>
+#include <QRegularExpression>
 
 #include <algorithm>
 
@@ -61,6 +62,13 @@ QStringList TellRefused(const QStringList& paths) {
 bool IsTaken(const QString& path) {
     const QFileInfo file(path);
     return file.exists() || file.isSymLink();
+}
+
+/// Returns "Счёт (2).docx" for "Счёт.docx".
+QString WithNumber(const QString& path, int number) {
+    const QFileInfo file(path);
+    const QString ending = file.suffix().isEmpty() ? QString() : u'.' + file.suffix();
+    return path.chopped(ending.size()) + u" (%1)"_s.arg(number) + ending;
 }
 
 /// Returns the first path, and how many others there are.
@@ -155,12 +163,24 @@ OutputFile OutputFile::Own(const QString& path) {
 }
 
 QString FreePath(const QString& path, const QStringList& taken) {
-    const QFileInfo file(path);
-    const QString ending = file.suffix().isEmpty() ? QString() : u'.' + file.suffix();
     QString free = path;
     for (int number = 2; IsTaken(free) || taken.contains(free, Qt::CaseInsensitive); ++number)
-        free = path.chopped(ending.size()) + u" (%1)"_s.arg(number) + ending;
+        free = WithNumber(path, number);
     return free;
+}
+
+QString NewestBeside(const QString& path) {
+    static const QRegularExpression numbered(uR"( \((\d+)\)(\.[^.]*)?$)"_s);
+    const QFileInfo file(path);
+    // Of two that were changed at the same moment, the one with the greater number is newer.
+    std::pair newest{file.lastModified(), 1};
+    for (const QString& name : file.dir().entryList(QDir::Files, QDir::NoSort)) {
+        const int number = numbered.match(name).captured(1).toInt();
+        const QFileInfo beside(WithNumber(path, number));
+        if (number > 1 && beside.fileName() == name)
+            newest = std::max(newest, {beside.lastModified(), number});
+    }
+    return newest.second > 1 ? WithNumber(path, newest.second) : path;
 }
 
 bool IsOpenElsewhere(const QString& path) {

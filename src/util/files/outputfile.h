@@ -41,6 +41,9 @@ private:
 /// "Счёт (2).docx", "Счёт (3).docx" and so on. Names in `taken` are not free.
 QString FreePath(const QString& path, const QStringList& taken = {});
 
+/// Returns which was changed last: the file itself or one that `FreePath` has named beside it.
+QString NewestBeside(const QString& path);
+
 /// Returns whether a word processor has left its lock beside the file. The lock also stays behind
 /// when the word processor crashes.
 bool IsOpenElsewhere(const QString& path);

@@ -11,6 +11,7 @@
 #include "util/files/operations.h"
 #include "util/files/paths.h"
 #include "util/machine/regstore.h"
+#include "util/values/date.h"
 
 #include <QAbstractButton>
 #include <QDir>
@@ -192,6 +193,37 @@ TEST_F(ExistingFiles, AreOpenedByTheButtonThatWouldHaveReplacedThem) {
     Write(GetDocumentsFolder() + u".~lock.Вера.docx#"_s, {});
     DocumentByTemplate(u"Письмо.docx"_s, &grid);
     EXPECT_EQ(shell.opened.size(), 2);
+}
+
+/// While "Вера.docx" was open elsewhere, others were made beside it.
+TEST_F(ExistingFiles, AreOpenedByTheButtonInTheirNewestVersion) {
+    told.answer = false;
+    const auto change = [](const QString& name, int minute) {
+        const QString path = GetDocumentsFolder() + name;
+        Write(path, "Диагноз дописан врачом");
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+        file.setFileTime(Values::MakeDate(2026, 12, 9, 12, minute), QFile::FileModificationTime);
+    };
+    const struct {
+        QString changed;
+        int minute;
+        QString opened;
+    } steps[] = {
+        {u"Вера.docx"_s, 1, u"Вера.docx"_s},
+        {u"Вера (2).docx"_s, 2, u"Вера (2).docx"_s},
+        {u"Вера (10).docx"_s, 2, u"Вера (10).docx"_s},
+        {u"Вера (3).docx"_s, 1, u"Вера (10).docx"_s},
+        {u"Вера (мама).docx"_s, 3, u"Вера (10).docx"_s},
+        {u"Вера (2) (2).docx"_s, 3, u"Вера (10).docx"_s},
+        {u"Вера (2).docx"_s, 4, u"Вера (2).docx"_s},
+        {u"Вера.docx"_s, 5, u"Вера.docx"_s},
+    };
+    for (const auto& [changed, minute, opened] : steps) {
+        change(changed, minute);
+        DocumentByTemplate(u"Письмо.docx"_s, &grid);
+        EXPECT_EQ(QFileInfo(shell.opened.last()).fileName(), opened);
+    }
 }
 
 TEST_F(ExistingFiles, OfAPacketAreAskedAboutOnce) {
