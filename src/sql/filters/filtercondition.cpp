@@ -192,9 +192,10 @@ QString FilterCondition(const FilterField& field, const QString& op, const QStri
     const FilterOperator* found = FilterOperator::Find(op);
     if (!options.isNegated || condition.isEmpty() || !found)
         return condition;
-    // A joined record that is missing shows no tick.
-    const bool holdsForNull =
-        field.type == Ado::Boolean ? test.Matches(false) : found->IsNegative();
+    // A joined record that is missing shows no tick, and a missing text an empty one.
+    const bool holdsForNull = field.type == Ado::Boolean ? test.Matches(false)
+                              : HoldsText(field.type)    ? test.Matches(Values::Null())
+                                                         : found->IsNegative();
     return (holdsForNull ? u"IIF(NOT (%1), 0, 1) = 1"_s : u"IIF(%1, 1, 0) = 1"_s).arg(condition);
 }
 

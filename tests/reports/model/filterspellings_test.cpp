@@ -9,6 +9,7 @@
 #include "reports/model/reportquery.h"
 #include "reports/model/sourcechange.h"
 #include "reports/reportpractice.h"
+#include "sql/filters/filteroperator.h"
 #include "util/values/clock.h"
 #include "util/values/date.h"
 
@@ -135,6 +136,7 @@ TEST_F(FilterSpellings, FindTheSameRowsInAGridAReportAndARule) {
         {u"City"_s, u"Содержит"_s, {u"лин;"_s, u"лин; "_s}, u"ав"_s, u"бгд"_s},
         {u"City"_s, u"="_s, {u""_s}, u"г"_s, u"абвд"_s},
         {u"City"_s, u"<>"_s, {u"Клин"_s, u"Клин; Ржев"_s}, u"бгд"_s, u"ав"_s},
+        {u"City"_s, u"<>"_s, {u""_s}, u"абвд"_s, u"г"_s},
         {u"City"_s, u"Не содержит"_s, {u"ли"_s}, u"бгд"_s, u"ав"_s},
         {u"LetterCalc"_s, u"<>"_s, {u"К"_s}, u"бгд"_s, u"ав"_s},
         {u"LetterCalc"_s, u"="_s, {u"К"_s}, u"ав"_s, u"бгд"_s},
@@ -253,6 +255,32 @@ TEST_F(FilterSpellings, LeaveOutOnlyWhatTheBracketsBehindNotDescribe) {
         second.rightBracket = u")"_s;
         EXPECT_EQ(InGrid({all, first, second}), found);
         EXPECT_EQ(InReport({all, first, second}), found);
+    }
+}
+
+TEST_F(FilterSpellings, FindEachRowEitherByAFilterOrByItsOpposite) {
+    const FilterRow all{.field = u"ID"_s, .op = u">"_s, .value = u"0"_s};
+    const std::pair<QString, QStringList> fields[] = {
+        {u"City"_s, {u""_s, u"Клин"_s, u"Клин;Тверь"_s, u"Клин;"_s}},
+        {u"Result"_s, {u""_s, u"6 "_s, u" "_s}},
+        {u"Mobile"_s, {u""_s, u"9483837535"_s}},
+        {u"LetterCalc"_s, {u""_s, u"К"_s}},
+        {u"Price"_s, {u""_s}},
+        {u"Seen"_s, {u""_s}},
+        {u"Done"_s, {u"Да"_s, u"Нет"_s}},
+    };
+    for (const auto& [field, values] : fields) {
+        for (const QString& op :
+             FilterOperator::WordsFor(GetFilterField(u"qdfSeen"_s, field).type)) {
+            for (const QString& value : values) {
+                FilterRow row{.field = field, .op = op, .value = value};
+                const QString found = InGrid({all, row});
+                row.conjunction = u"И НЕ"_s;
+                QString both = found + InGrid({all, row});
+                std::ranges::sort(both);
+                EXPECT_EQ(both, u"абвгд"_s) << qPrintable(row.ToText() + u": "_s + found);
+            }
+        }
     }
 }
 
