@@ -7,6 +7,7 @@
 #include "util/text/listedtexts.h"
 #include "util/text/patterns.h"
 #include "util/text/quote.h"
+#include "util/text/trim.h"
 #include "util/values/value.h"
 
 #include <QRegularExpression>
@@ -22,7 +23,7 @@ namespace {
 bool HasMoreSpellings(const TextSearch& search) {
     return !search.useMask && !search.editMask.isEmpty() &&
            (FillEditMask(search.text, search.editMask).value_or(search.text) != search.text ||
-            !SoughtDigits(search.text, search.editMask).isEmpty());
+            !SoughtDigits(search.text.trimmed(), search.editMask).isEmpty());
 }
 
 /// Returns a pattern for LIKE that every match meets. Other values may meet it too.
@@ -34,7 +35,8 @@ QString CoarsePattern(const TextSearch& search) {
         return u'%' + signs.mid(1).split(QString(), Qt::SkipEmptyParts).join(u'%') + u'%';
     }
     static const QRegularExpression characterClass(uR"(\[[^\]]*\])"_s);
-    QString text = search.text;
+    QString text = search.useMask ? search.text : WithoutBlanksBehind(search.text);
+    const bool hasBlankBehind = text != search.text;
     if (search.useMask)
         text.replace(characterClass, u"*"_s);
     QString pattern;
@@ -50,7 +52,7 @@ QString CoarsePattern(const TextSearch& search) {
     }
     pattern = WithEitherYo(pattern);
     const bool isWhole = search.wholeField && (search.useMask || !HasLikeWildcards(search.text));
-    return isWhole ? pattern : u'%' + pattern + u'%';
+    return isWhole && !hasBlankBehind ? pattern : u'%' + pattern + u'%';
 }
 
 /// Tests the rows from `first` to `last` in steps of 1 or -1, and returns the bookmarks of up to
@@ -142,8 +144,16 @@ bool TextSearch::Matches(const QVariant& value, int adoType) const {
         return TestText(*op, text, editMask).Matches(value);
     }
     const Qt::CaseSensitivity letterCase = matchCase ? Qt::CaseSensitive : Qt::CaseInsensitive;
-    return wholeField && !HasLikeWildcards(sought) ? shown.compare(sought, letterCase) == 0
-                                                   : shown.contains(sought, letterCase);
+    const bool isWhole = wholeField && !HasLikeWildcards(sought);
+    const auto has = [&](const QString& part) {
+        return isWhole ? shown.compare(part, letterCase) == 0 : shown.contains(part, letterCase);
+    };
+    if (has(sought))
+        return true;
+    // As in filters, a blank behind the text may also be the end of the value.
+    const QString words = WithoutBlanksBehind(sought);
+    return words != sought &&
+           (has(words + u' ') || (isWhole ? has(words) : shown.endsWith(words, letterCase)));
 }
 
 QVariant TextSearch::FindNext(const Recordset& rows) const {

@@ -3,6 +3,7 @@
 #include "sql/text/likewildcards.h"
 #include "util/text/editmask.h"
 #include "util/text/listedtexts.h"
+#include "util/text/trim.h"
 
 using namespace Qt::StringLiterals;
 
@@ -20,11 +21,31 @@ QString WithBounds(const FilterOperator& op, const QString& text) {
     return (op.anyBefore ? u"%"_s : QString()) + text + (op.anyBehind ? u"%"_s : QString());
 }
 
+/// A blank behind a part of a text may also be the end of the value, since pasted texts often bring
+/// one along. So "Отдел 1 " finds "Отдел 1" but not "Отдел 10".
+FieldTest TestBlankBehind(const FilterOperator& op, const QString& text, const QString& words) {
+    const auto test = [&](const QString& part, bool anyBehind) {
+        return Compare(op, (op.anyBefore ? u"%"_s : QString()) + WithEitherYo(EscapeLike(part)) +
+                               (anyBehind ? u"%"_s : QString()));
+    };
+    FieldTest ends{.kind = op.OneIsEnough() ? Kind::Any : Kind::All,
+                   .parts = {test(words + u' ', op.anyBehind), test(words, false)}};
+    // A longer text may have such a tab or line end inside.
+    if (text != words + u' ')
+        ends.parts.push_back(test(text, op.anyBehind));
+    // Nearly all rows lack the words, and that is found out much faster.
+    return {.kind = op.OneIsEnough() ? Kind::All : Kind::Any, .parts = {test(words, true), ends}};
+}
+
 FieldTest TestSpelling(const FilterOperator& op, const QString& text) {
     if (!op.IsLike())
         return Compare(op, text);
+    if (op.TakesPattern())
+        return Compare(op, WithEitherYo(text));
+    if (const QString words = WithoutBlanksBehind(text); words != text)
+        return TestBlankBehind(op, text, words);
     // Whoever looks for "Королева" also means Королёва.
-    return Compare(op, WithBounds(op, WithEitherYo(op.TakesPattern() ? text : EscapeLike(text))));
+    return Compare(op, WithBounds(op, WithEitherYo(EscapeLike(text))));
 }
 
 /// Compares the digits alone, whatever stands between them.
@@ -43,9 +64,10 @@ FieldTest TestDigits(const FilterOperator& op, const QString& pattern, const QSt
 std::vector<FieldTest> Readings(const FilterOperator& op, const QString& value,
                                 const QString& mask) {
     std::vector<FieldTest> readings;
+    const QString trimmed = value.trimmed();
     const bool isPart = op.IsLike() && !op.TakesPattern();
     const QStringList digits =
-        isPart && !mask.isEmpty() ? SoughtDigits(value, mask) : QStringList();
+        isPart && !mask.isEmpty() ? SoughtDigits(trimmed, mask) : QStringList();
     for (const QString& each : digits) {
         if (each == digits.front())
             readings.push_back(TestDigits(op, WithBounds(op, each), mask));
@@ -56,7 +78,6 @@ std::vector<FieldTest> Readings(const FilterOperator& op, const QString& value,
         return readings;
 
     QStringList spellings{value};
-    const QString trimmed = value.trimmed();
     // A pasted value often brings a blank along, and some stored texts have one.
     if (!op.IsLike() && !trimmed.isEmpty())
         spellings += trimmed;

@@ -17,6 +17,13 @@ QString TrimAll(const QString& text, QStringView more) {
     return text.sliced(begin, end - begin);
 }
 
+QString WithoutBlanksBehind(const QString& text) {
+    qsizetype end = text.size();
+    while (end > 0 && text[end - 1].isSpace())
+        --end;
+    return end > 0 ? text.first(end) : text;
+}
+
 QString CutPrefix(const QString& text, QStringView prefix, bool matchCase) {
     return StartsWith(text, prefix, matchCase) ? text.sliced(prefix.size()) : text;
 }

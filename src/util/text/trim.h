@@ -7,6 +7,10 @@
 /// Removes white space, non-breaking blanks included, and the characters of `more` from both ends.
 QString TrimAll(const QString& text, QStringView more = {});
 
+/// Returns the text that is meant when it was pasted with blanks, tabs or line ends behind it.
+/// Those of a text that has nothing else stay.
+QString WithoutBlanksBehind(const QString& text);
+
 /// Removes a prefix once. `CutAnyPrefix` removes only the first one in the list that fits.
 QString CutPrefix(const QString& text, QStringView prefix, bool matchCase = false);
 QString CutAnyPrefix(const QString& text, bool matchCase, const QStringList& prefixes);

@@ -213,6 +213,17 @@ TEST_F(FilterSpellings, FindANumberByItsDigitsAndEachSignAsItself) {
         {u"Result"_s, u"Содержит"_s, {u"_"_s}, u"в"_s},
         {u"Result"_s, u"Начинается с"_s, {u"[6]"_s}, u"д"_s},
         {u"Result"_s, u"LIKE"_s, {u"6%6*"_s}, u"абв"_s},
+        // Pasted with what stood behind it, a text still doesn't find a longer word.
+        {u"Mobile"_s, u"Содержит"_s, {u"383-75-35\t"_s, u"9483837535\r\n"_s}, u"аб"_s},
+        {u"Result"_s, u"Содержит"_s, {u"6 "_s, u"6\t"_s, u"6\r\n"_s}, u"абв"_s},
+        {u"Result"_s, u"Содержит"_s, {u"6 % "_s, u"6 %\r\n"_s}, u"аб"_s},
+        {u"Result"_s, u"="_s, {u"66 % "_s, u"66 %\r\n"_s}, u"б"_s},
+        {u"Result"_s, u"Содержит"_s, {u" "_s}, u"аб"_s},
+        {u"Result"_s, u"Не содержит"_s, {u"6 "_s, u"6\t"_s}, u"гд"_s},
+        {u"Result"_s, u"Начинается с"_s, {u"66\t"_s, u"66 % "_s}, u"б"_s},
+        {u"Result"_s, u"Кончается на"_s, {u"6 "_s, u"6\r\n"_s}, u"в"_s},
+        {u"Result"_s, u"Не кончается на"_s, {u"6 "_s}, u"абгд"_s},
+        {u"Result"_s, u"LIKE"_s, {u"*6 "_s}, u""_s},
     };
     for (const auto& each : cases) {
         for (const QString& value : each.spellings) {
