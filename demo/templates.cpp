@@ -23,7 +23,8 @@ constexpr DocumentPlan documents[] = {
     {u"qdfMain", u"Счёт", u"BILL", cardInvoice,
      u"[FullNameCalc] & ', счёт по карте ' & [CardNumber]"},
     {u"qdfExams", u"Заключение", u"CONTRACT", visitConclusion,
-     u"[PatientNameCalc] & ', заключение по осмотру ' & [ID]"},
+     // A visit may have several.
+     u"[PatientNameCalc] & ', заключение по осмотру ' & [ID] & '-' & [qdfConclusions].[ID]"},
     {u"qdfExams", u"Счёт", u"BILL", visitInvoice, u"[PatientNameCalc] & ', счёт ' & [ID]"},
     {u"qdfConclusions", u"Заключение", u"CONTRACT", visitConclusion,
      u"[PatientNameCalc] & ', заключение ' & [ID]"},

@@ -40,6 +40,8 @@ public:
     /// Matches the data field exactly, never a caption.
     virtual std::optional<ViewField> FindField(const QString& dataField) const = 0;
     virtual std::optional<ViewField> FindFieldByCaption(const QString& caption) const = 0;
+    /// Returns the current row of a table below this very record, where the view knows it.
+    virtual const RecordView* SubRecord(const QString&) const { return nullptr; }
     /// Makes a hidden column visible.
     virtual void ShowField(const QString&) {}
 };

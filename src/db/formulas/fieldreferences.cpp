@@ -112,6 +112,8 @@ std::optional<QString> PartOfText(const Reference& reference, const RecordView* 
 const RecordView* GetViewOfTable(const QString& table, const RecordView* context) {
     if (context && (context->DbTable() == table || context->DbTable() == PairName(table)))
         return context;
+    if (const RecordView* below = context ? context->SubRecord(table) : nullptr)
+        return below;
     Host& host = Host::Installed();
     const RecordView* grid = host.GetGridByDbTable(table);
     return grid ? grid : host.GetGridByDbTable(PairName(table));

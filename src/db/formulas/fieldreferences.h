@@ -11,7 +11,8 @@
 // each reference with a literal of its value before the text is run. With `visibleOnly`, which
 // texts by the user himself need, a field that is hidden from him does not exist.
 
-/// Returns `context` if it shows the table or its pair, else an open grid that does.
+/// Returns `context` if it shows the table or its pair, else its own row of that sub-table, else an
+/// open grid that does.
 const RecordView* GetViewOfTable(const QString& table, const RecordView* context = nullptr);
 
 /// Replaces [Price] with the value in the view's current record and [Price_Footer] with that

@@ -178,12 +178,16 @@ const Footers& RowSource::Totals() const {
     std::optional<SourceRecord> record =
         Quietly(std::optional<SourceRecord>(), [&] { return Current(); });
     if (!record)
-        record = SourceRecord(*this, CopyRow(*d->Rows(), 0, [](int) { return true; }), 0, false);
+        record = EmptyRecord();
     FooterQuery query{
         .sql = d->sql, .totals = d->layout->totals, .view = *record, .place = d->place};
     for (const SourceColumn& column : Columns())
         query.columns.push_back({column.field, column.caption, column.type, column.format});
     return *d->totals = query.Calculate();
+}
+
+SourceRecord RowSource::EmptyRecord() const {
+    return {*this, CopyRow(*d->Rows(), 0, [](int) { return true; }), 0, false};
 }
 
 QString RowSource::FooterText(const SourceColumn& column) const {
@@ -326,4 +330,17 @@ std::optional<ViewField> SourceRecord::FindField(const QString& dataField) const
 std::optional<ViewField> SourceRecord::FindFieldByCaption(const QString& caption) const {
     const auto found = std::ranges::find(m_source.Columns(), caption, &SourceColumn::caption);
     return FieldOf(found == m_source.Columns().end() ? nullptr : &*found);
+}
+
+const RecordView* SourceRecord::SubRecord(const QString& table) const {
+    const SourceSubTable* subTable = m_source.FindSubTable(table);
+    if (!subTable)
+        return nullptr;
+    std::shared_ptr<const SourceRecord>& record = m_subRecords[subTable->Table()];
+    if (!record) {
+        const RowSource rows = SubRows(*subTable);
+        const std::optional<SourceRecord> current = rows.Current();
+        record = std::make_shared<const SourceRecord>(current ? *current : rows.EmptyRecord());
+    }
+    return record.get();
 }

@@ -8,6 +8,7 @@
 #include <QString>
 #include <QVariant>
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -71,6 +72,9 @@ private:
     struct Private;
     RowSource(std::shared_ptr<const SourceLayout> layout, const QString& sql);
 
+    /// Returns a record whose fields are all null, for when there is none.
+    SourceRecord EmptyRecord() const;
+
     std::shared_ptr<Private> d;
 };
 
@@ -106,6 +110,7 @@ public:
     QStringList DataFields() const override;
     std::optional<ViewField> FindField(const QString& dataField) const override;
     std::optional<ViewField> FindFieldByCaption(const QString& caption) const override;
+    const RecordView* SubRecord(const QString& table) const override;
 
 private:
     friend class RowSource;
@@ -120,4 +125,5 @@ private:
     bool m_isCurrent;
     /// The record's visible fields as a list in memory, made when a formula asks for it.
     mutable std::shared_ptr<Recordset> m_fields;
+    mutable std::map<QString, std::shared_ptr<const SourceRecord>> m_subRecords;
 };

@@ -50,6 +50,12 @@ TEST_F(RowSources, HoldWhatWasOnScreenWhateverHappensAfterwards) {
     EXPECT_EQ(visits.FooterText(*visits.FindColumn(u"Price"_s)), u"40,00");
     EXPECT_EQ(Texts(*rows.Record(1).RowsOf(u"tblDrugs"_s), u"Drug"_s), u"Анальгин Йод");
     EXPECT_EQ(rows.Record(0).RowsOf(u"tblVisits"_s)->RowCount(), 0) << "the tab's condition";
+
+    // A run names each record's file by its own visit and drug.
+    const QString formula = u"[Name] & ' ' & [tblVisits].[Price] & ' ' & [tblDrugs].[Drug]"_s;
+    EXPECT_EQ(current.Evaluate(formula).value, u"Вера 30 Йод");
+    EXPECT_EQ(rows.Record(0).Evaluate(formula).value, u"Анна 0 ");
+    EXPECT_EQ(rows.Record(1).Evaluate(formula).value, u"Борис 0 Анальгин");
 }
 
 TEST_F(RowSources, ReadTheCurrentRecordAnew) {
