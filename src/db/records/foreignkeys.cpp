@@ -151,6 +151,17 @@ std::vector<ForeignKey> ProvenForeignKeysTo(const QString& baseTable) {
     return proven;
 }
 
+bool IsForeignKey(const QString& table, const QString& field) {
+    const ReadLock lock(CDb::Instance().Con());
+    const StoredField stored = GetStoredField(table, field);
+    return std::ranges::any_of(
+        GetTablesList({.views = false, .service = true}), [&](const QString& target) {
+            return std::ranges::any_of(ForeignKeysTo(target), [&](const ForeignKey& key) {
+                return key.table == stored.table && key.field == stored.field;
+            });
+        });
+}
+
 QString IsNamedElsewhere(const QString& baseTable) {
     QStringList conditions;
     for (const ForeignKey& key : ProvenForeignKeysTo(baseTable)) {

@@ -23,6 +23,10 @@ std::vector<ForeignKey> ForeignKeysTo(const QString& baseTable);
 /// where a sub-table links by it to a card number.
 std::vector<ForeignKey> ProvenForeignKeysTo(const QString& baseTable);
 
+/// Returns whether the values of a column of a table or view name records, be it of its own table.
+/// Throws when the database can't be read.
+bool IsForeignKey(const QString& table, const QString& field);
+
 /// Returns the condition for the records of a stored table that rows of any table name. Throws when
 /// the database can't be read.
 QString IsNamedElsewhere(const QString& baseTable);

@@ -3,6 +3,7 @@
 #include "db/currenterror.h"
 #include "db/formulas/fielddefaults.h"
 #include "db/formulas/formulas.h"
+#include "db/records/foreignkeys.h"
 #include "db/records/newrecord.h"
 #include "db/settings/formulalabel.h"
 #include "db/settings/tablesettings.h"
@@ -59,18 +60,21 @@ std::optional<Question> QuestionByName(const QString& caption, const ColumnJoin&
                                                               : std::optional(question);
 }
 
-/// The user's own value stays unless he says otherwise. Returns Cancel when the row must not be
-/// written.
-QMessageBox::StandardButton Ask(const Question& question, bool mayCancel) {
+/// Enter takes the formula's result, since a corrected quantity changes its sum too. Only another
+/// record that the user has chosen stays unless he says otherwise. Returns Cancel when the row must
+/// not be written.
+QMessageBox::StandardButton Ask(const Question& question, const QString& table,
+                                const QString& field, bool mayCancel) {
     QMessageBox::StandardButtons buttons = QMessageBox::Yes | QMessageBox::No;
     buttons.setFlag(QMessageBox::Cancel, mayCancel);
+    const bool isRecord = IsForeignKey(table, field);
     return MsgBox({.text = u"Изменить текущее значение поля %1 (%2) на %3?\n\nНовое значение "
                            u"следует из других полей записи."_s.arg(
                                QuoteValue(question.caption, u'"'), question.now, question.value),
                    .title = u"Предупреждение"_s,
                    .icon = QMessageBox::Question,
                    .buttons = buttons,
-                   .defaultButton = QMessageBox::No});
+                   .defaultButton = isRecord ? QMessageBox::No : QMessageBox::Yes});
 }
 
 /// Returns the column that names the record of a foreign key, if possible one on screen, or null.
@@ -106,7 +110,7 @@ std::optional<QString> RecalculateDefault(const ViewField& field, const TableSet
     const auto answer = now.isEmpty() ? QMessageBox::Yes
                                       : Ask(QuestionByName(field.caption, join, field.value, value)
                                                 .value_or(Question{field.caption, now, value}),
-                                            true);
+                                            view.DbTable(), field.dataField, true);
     if (answer == QMessageBox::Cancel)
         return std::nullopt;
     return answer == QMessageBox::Yes ? value : QString();
@@ -218,9 +222,9 @@ bool RowDefaults::ConfirmFormula(GridColumn& column, bool mayCancel) {
         shown ? QuestionByName(shown->Caption(), shown->Join(), column.Value(), value)
               : std::nullopt;
     const auto answer =
-        now.isEmpty()
-            ? QMessageBox::Yes
-            : Ask(question.value_or(Question{column.Caption(), column.Text(), value}), mayCancel);
+        now.isEmpty() ? QMessageBox::Yes
+                      : Ask(question.value_or(Question{column.Caption(), column.Text(), value}),
+                            m_view->DbTable(), name, mayCancel);
     if (answer == QMessageBox::No)
         m_declined[name] = value;
     // The grid may have been closed behind the question, so the field is looked up again.

@@ -444,6 +444,27 @@ TEST_F(ShownVisits, AFormulaAsksByNameAndEnterKeepsTheChoice) {
     EXPECT_EQ(Value(u"SELECT DoctorID FROM tblVisits WHERE ID = 1"_s), 2);
 }
 
+TEST_F(ShownVisits, EnterTakesANewSumButKeepsARecordThatHasOnlyANumber) {
+    const struct {
+        QString typed, follows;
+        int value;
+    } cases[] = {{u"DoctorID"_s, u"Price"_s, 20}, {u"Price"_s, u"MainID"_s, 1}};
+    for (const auto& each : cases) {
+        const QString setting = u"qdfVisits.%1.DefaultValue"_s.arg(each.follows);
+        db.StoreSetting(setting, u"FORMULA: [%1] * 10"_s.arg(each.typed));
+        grid.OpenGrid();
+        EXPECT_TRUE(Type(each.typed, u"2"_s));
+        // A second Enter at once would be dropped.
+        RunProgram({&User::Rest, [&] { EXPECT_TRUE(grid.CommitPending()); },
+                    [&] {
+                        ASSERT_TRUE(qobject_cast<QMessageBox*>(QApplication::activeModalWidget()));
+                        user.Press(Qt::Key_Return);
+                    }});
+        EXPECT_EQ(Value(u"SELECT %1 FROM tblVisits WHERE ID = 1"_s.arg(each.follows)), each.value);
+        db.StoreSetting(setting, {});
+    }
+}
+
 TEST_F(ShownVisits, AsksTheDatabaseOnlyForAListThatIsLookedInto) {
     // What is asked once is asked now.
     EXPECT_TRUE(Type(u"Price"_s, u"500"_s));

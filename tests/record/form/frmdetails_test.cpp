@@ -258,9 +258,8 @@ TEST_F(RecordForm, OffersAStoredNumberThatFollowsFromOtherBoxes) {
     TypeInto(u"MainID"_s, u"2"_s);
     RunProgram({[&] { Click(u"cmdOK"_s); },
                 [&] {
-                    auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
-                    ASSERT_TRUE(box);
-                    box->button(QMessageBox::Yes)->click();
+                    ASSERT_TRUE(qobject_cast<QMessageBox*>(QApplication::activeModalWidget()));
+                    user.Press(Qt::Key_Return);
                 }});
     EXPECT_EQ(Ask(u"SELECT Price FROM tblVisits WHERE ID = 1"_s), u"200");
 }
