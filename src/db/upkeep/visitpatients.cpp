@@ -14,22 +14,34 @@
 
 using namespace Qt::StringLiterals;
 
+// Number fields of older tables hold 0 where nobody was chosen.
+
 const Trigger conclusionsFollowTheirVisit = {
     .when = Trigger::When::FieldUpdate,
     .field = u"PatientID"_s,
-    .sql = u"UPDATE tblConclusions SET PatientID = <PatientID> WHERE ExamID = <ID>"_s};
+    .sql =
+        u"UPDATE tblConclusions SET PatientID = <PatientID> WHERE ExamID = <ID> AND "
+        u"<PatientID> & '' NOT IN ('', '0')"_s};
 
 namespace {
 
-/// Two empty patients are the same.
 Trigger LeaveForeignVisitAfterChangeOf(const QString& field) {
     return {.when = Trigger::When::FieldUpdate,
             .field = field,
             .sql =
-                u"UPDATE tblConclusions SET ExamID = NULL WHERE ID = <ID> AND ExamID NOT IN "
-                u"(SELECT ID FROM tblExams WHERE ID = <ExamID> AND PatientID & '' = "
-                u"tblConclusions.PatientID & '')"_s};
+                u"UPDATE tblConclusions SET ExamID = NULL WHERE ID = <ID> AND "
+                u"PatientID & '' NOT IN ('', '0') AND ExamID NOT IN "
+                u"(SELECT ID FROM tblExams WHERE ID = <ExamID> AND "
+                u"PatientID & '' IN ('', '0', tblConclusions.PatientID & ''))"_s};
 }
+
+/// The statements of version 42, which took an empty patient for another one.
+const QString formerFollowing =
+    u"UPDATE tblConclusions SET PatientID = <PatientID> WHERE ExamID = <ID>"_s;
+const QString formerLeaving =
+    u"UPDATE tblConclusions SET ExamID = NULL WHERE ID = <ID> AND ExamID NOT IN "
+    u"(SELECT ID FROM tblExams WHERE ID = <ExamID> AND PatientID & '' = "
+    u"tblConclusions.PatientID & '')"_s;
 
 const QString checkIsDue = u"CheckConclusionPatients"_s;
 
@@ -92,6 +104,18 @@ void AddVisitPatientTriggers() {
     CDb::Instance().StoreOwnSetting(checkIsDue, u"1"_s);
 }
 
+QString UpgradeVisitPatientTriggers(const QString& text) {
+    Triggers triggers = TriggersFromText(text);
+    const Triggers former = triggers;
+    for (Trigger& trigger : triggers) {
+        if (trigger.sql == formerFollowing)
+            trigger.sql = conclusionsFollowTheirVisit.sql;
+        else if (trigger.sql == formerLeaving)
+            trigger.sql = conclusionLeavesForeignVisit.front().sql;
+    }
+    return triggers == former ? text : TriggersToText(triggers);
+}
+
 QStringList ContradictingConclusions() {
     if (!HasConclusionsOfVisits())
         return {};
@@ -99,6 +123,7 @@ QStringList ContradictingConclusions() {
     rows.Open(
         u"SELECT c.ID, c.PatientID, e.ID, e.PatientID FROM tblConclusions AS c INNER JOIN "
         u"tblExams AS e ON c.ExamID = e.ID WHERE VAL(c.PatientID & '') <> VAL(e.PatientID & '') "
+        u"AND c.PatientID & '' NOT IN ('', '0') AND e.PatientID & '' NOT IN ('', '0') "
         u"ORDER BY c.ID"_s,
         CDb::Instance().Con(), Recordset::Static);
     QStringList lines;

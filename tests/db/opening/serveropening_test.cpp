@@ -289,6 +289,12 @@ TEST_F(ServerPractice, KeepsAVisitItsConclusionAndItsPatientTogether) {
     EXPECT_EQ(conclusion(), u"2 2");
     SaveRecord(u"tblConclusions"_s, 1, {{u"PatientID"_s, 1}});
     EXPECT_EQ(conclusion(), u"1 ");
+    SaveRecord(u"tblConclusions"_s, 1, {{u"PatientID"_s, {}}});
+    SaveRecord(u"tblConclusions"_s, 1, {{u"ExamID"_s, 2}});
+    EXPECT_EQ(conclusion(), u" 2");
+    SaveRecord(u"tblExams"_s, 2, {{u"PatientID"_s, 1}});
+    SaveRecord(u"tblExams"_s, 2, {{u"PatientID"_s, {}}});
+    EXPECT_EQ(conclusion(), u"1 2");
     EXPECT_EQ(ContradictingConclusions(), QStringList());
     EXPECT_EQ(messages.errors + messages.boxes, QStringList());
 }

@@ -106,11 +106,11 @@ protected:
         AddVisitPatientTriggers();
     }
 
-    /// Returns the conclusions whose patient is not that of their visit, with that patient.
+    /// Returns the conclusions that have another patient than their visit, with that patient.
     std::vector<QStringList> Contradictions() {
         return Rows(
             u"SELECT a.ID, b.PatientID, b.PatientNote FROM tblConclusions AS a INNER JOIN tblExams "
-            u"AS b ON a.ExamID = b.ID WHERE VAL(a.PatientID & '') <> VAL(b.PatientID & '')"_s);
+            u"AS b ON a.ExamID = b.ID WHERE a.PatientID <> b.PatientID"_s);
     }
 
     void MakeLink(int number) {
@@ -342,15 +342,16 @@ protected:
                 row[0]);
     }
 
-    /// Gives a conclusion another visit, which it keeps when that has the same patient.
+    /// Gives a conclusion another visit, which it keeps unless that has another patient.
     void MoveToOtherVisit() {
         const QStringList row = AnyRow(conclusions, u"ID, PatientID"_s);
         const QStringList visit = AnyRow(visits, u"ID, PatientID, Tag"_s);
         if (row.isEmpty() || visit.isEmpty())
             return;
         SaveRecord(View(conclusions), row[0], {{u"ExamID"_s, visit[0]}});
+        const bool keeps = row[1].isEmpty() || visit[1].isEmpty() || row[1] == visit[1];
         Run(u"UPDATE tblConclusions SET ExamNote = %1 WHERE ID = %2"_s.arg(
-            Literal(row[1] == visit[1] ? visit[2] : QString()), row[0]));
+            Literal(keeps ? visit[2] : QString()), row[0]));
     }
 
     void AddField(int table) {

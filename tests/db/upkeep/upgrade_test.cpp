@@ -178,6 +178,51 @@ TEST_F(Practice, WithVisitsLearnsToKeepTheirConclusionsWithTheirPatient) {
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblConclusions WHERE ExamID = 1"_s), 1);
 }
 
+TEST_F(Practice, KeepsAVisitAndItsConclusionTogetherWhereEitherHasNoPatient) {
+    const Trigger follow{.when = Trigger::When::FieldUpdate,
+                         .field = u"PatientID"_s,
+                         .sql =
+                             u"UPDATE tblConclusions SET PatientID = <PatientID> WHERE ExamID = "
+                             u"<ID>"_s};
+    const Trigger leave{
+        .when = Trigger::When::FieldUpdate,
+        .field = u"ExamID"_s,
+        .sql =
+            u"UPDATE tblConclusions SET ExamID = NULL WHERE ID = <ID> AND ExamID NOT "
+            u"IN (SELECT ID FROM tblExams WHERE ID = <ExamID> AND PatientID & '' = "
+            u"tblConclusions.PatientID & '')"_s};
+    const Trigger changed{.sql = leave.sql + u" AND ID > 5"_s};
+    for (const QString& patient : {u"INTEGER"_s, u"INTEGER DEFAULT 0"_s, u"TEXT(9) DEFAULT ''"_s}) {
+        for (const QString& sql :
+             {u"CREATE TABLE tblExams (ID AutoIncrement, PatientID %1)"_s.arg(patient),
+              u"CREATE TABLE tblConclusions (ID AutoIncrement, PatientID %1, ExamID INTEGER)"_s.arg(
+                  patient),
+              u"INSERT INTO tblExams (PatientID) VALUES (1)"_s,
+              u"INSERT INTO tblExams (PatientID) VALUES (2)"_s})
+            db.Con().Execute(sql);
+        Set(u"qdfExams.Triggers"_s, TriggersToText({follow}));
+        Set(u"tblConclusions.Triggers"_s, TriggersToText({leave, changed}));
+        db.StoreOwnSetting(u"DbVersion"_s, u"44"_s);
+        EXPECT_TRUE(UpgradeDbStructure());
+        EXPECT_EQ(TriggersFromText(Stored(u"tblConclusions.Triggers"_s)),
+                  Triggers({conclusionLeavesForeignVisit.back(), changed}));
+
+        const auto conclusion = [&] {
+            return Value(u"SELECT PatientID & ' ' & ExamID FROM tblConclusions"_s).toString();
+        };
+        SaveRecord(u"tblConclusions"_s, {}, {{u"ExamID"_s, 1}});
+        EXPECT_TRUE(conclusion().endsWith(u" 1"_s)) << conclusion().toStdString();
+        EXPECT_EQ(ContradictingConclusions(), QStringList());
+        SaveRecord(u"tblExams"_s, 1, {{u"PatientID"_s, 2}});
+        EXPECT_EQ(conclusion(), u"2 1"_s);
+        SaveRecord(u"tblExams"_s, 1, {{u"PatientID"_s, {}}});
+        EXPECT_EQ(conclusion(), u"2 1"_s) << "its patient lost it";
+        EXPECT_EQ(ContradictingConclusions(), QStringList());
+        db.Con().Execute(u"DROP TABLE tblExams"_s);
+        db.Con().Execute(u"DROP TABLE tblConclusions"_s);
+    }
+}
+
 TEST_F(Practice, IsToldOfConclusionsThatHoldNoNumberOfAPatient) {
     for (const QString& sql :
          {u"CREATE TABLE tblExams (ID AutoIncrement, PatientID INTEGER)"_s,
@@ -188,6 +233,5 @@ TEST_F(Practice, IsToldOfConclusionsThatHoldNoNumberOfAPatient) {
           u"INSERT INTO tblConclusions (PatientID, ExamID) VALUES ('нет карты', 1)"_s,
           u"INSERT INTO tblConclusions (PatientID, ExamID) VALUES ('1', 1)"_s})
         db.Con().Execute(sql);
-    EXPECT_EQ(ContradictingConclusions(),
-              QStringList({u"• № 1 (осмотр: Вера)"_s, u"• № 2 (осмотр: Вера)"_s}));
+    EXPECT_EQ(ContradictingConclusions(), QStringList(u"• № 2 (осмотр: Вера)"_s));
 }
