@@ -136,6 +136,16 @@ std::vector<RecordDeletion::Remaining> RecordDeletion::RemainingRows(
     return remaining;
 }
 
+int RecordDeletion::LinkCount() const {
+    if (m_rows)
+        return 0;
+    const ReadLock lock(CDb::Instance().Con());
+    int count = 0;
+    for (const auto& [table, rows] : RowsNaming(m_chosen.Deletable().Stored()))
+        count += rows.Count();
+    return count;
+}
+
 RecordDeletion::Result RecordDeletion::Run(const std::vector<LinkedTable>& linked) {
     Transaction transaction(CDb::Instance().Con());
     Result result;

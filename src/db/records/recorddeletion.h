@@ -36,6 +36,9 @@ public:
     /// Returns what stays behind when the records are deleted with these sub-tables.
     std::vector<Remaining> RemainingRows(const std::vector<LinkedTable>& linked) const;
 
+    /// Returns how many rows name the records, hidden ones included.
+    int LinkCount() const;
+
     struct Result {
         int records = 0;
         /// One count for each sub-table. A row that two of them show is counted in the first.

@@ -132,11 +132,24 @@ RecordDeletion PrepareDeletion(const GridControl& grid, const QVariantList& book
     return deletion;
 }
 
-bool ConfirmDeletion(const QString& question, qsizetype rowCount) {
+bool ConfirmDeletion(const QString& question, qsizetype rowCount, const QString& news) {
     const QString title = u"Подтверждение удаления записи"_s;
     Messages& messages = Messages::Installed();
-    return rowCount > 1 ? messages.AskDestructive(question, title)
-                        : messages.AskYesNo(question, title);
+    return rowCount > 1 || !news.isEmpty() ? messages.AskDestructive(question + news, title)
+                                           : messages.AskYesNo(question, title);
+}
+
+bool AskWithLinks(const RecordDeletion& deletion,
+                  const std::function<bool(const QString& news)>& ask) {
+    int told = deletion.LinkCount();
+    for (QString news; ask(news);) {
+        const int now = deletion.LinkCount();
+        if (now <= told)
+            return true;
+        told = now;
+        news = u"\n\nПока Вы отвечали, кто-то добавил связанные записи. Проверьте ещё раз."_s;
+    }
+    return false;
 }
 
 bool DeleteSelectedRows(GridControl& grid) {
@@ -146,9 +159,12 @@ bool DeleteSelectedRows(GridControl& grid) {
     bool isDeleted = false;
     RunRecordOperation(u"DeleteRows"_s, [&] {
         RecordDeletion deletion = PrepareDeletion(grid, rows);
-        const QString question =
-            BuildDeleteConfirmation(grid) + BuildRemainingRowsWarning(deletion, {});
-        if (!ConfirmDeletion(question, deletion.Count()))
+        const QString question = BuildDeleteConfirmation(grid);
+        const auto ask = [&](const QString& news) {
+            return ConfirmDeletion(question + BuildRemainingRowsWarning(deletion, {}),
+                                   deletion.Count(), news);
+        };
+        if (!AskWithLinks(deletion, ask))
             return;
         grid.DiscardRow();
         deletion.Run();

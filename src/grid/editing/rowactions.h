@@ -24,8 +24,15 @@ bool RunRecordOperation(const QString& place, const std::function<void()>& opera
 
 /// Returns the deletion of these rows of the grid. Throws when the user may delete none of them.
 RecordDeletion PrepareDeletion(const GridControl& grid, const QVariantList& bookmarks);
-/// Asks whether to delete. "Нет" is preselected when more than one row would go.
-bool ConfirmDeletion(const QString& question, qsizetype rowCount);
+/// Asks whether to delete. "Нет" is preselected when more than one row would go, and when the
+/// question comes again with `news`, since a second Enter may be on its way.
+bool ConfirmDeletion(const QString& question, qsizetype rowCount, const QString& news = {});
+
+/// Calls `ask`, which returns false when the user cancels, and calls it again while others have
+/// linked more rows to the records during the question. `news` is then a paragraph that says so,
+/// and else empty. Returns false when the user cancels.
+bool AskWithLinks(const RecordDeletion& deletion,
+                  const std::function<bool(const QString& news)>& ask);
 
 /// Returns the question before the selected rows or the current one are deleted. With `onlyLink`
 /// the record itself stays, and `caption` names the link table.

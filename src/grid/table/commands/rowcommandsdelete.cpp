@@ -28,10 +28,9 @@ QString Named(const LinkedTable& linked) {
 
 /// Returns the sub-tables whose rows go with the record, or null when the user cancels. Link
 /// tables are not offered, since a link is of no use without its record.
-std::optional<std::vector<LinkedTable>> ConfirmCurrent(const MyGrid& grid,
+std::optional<std::vector<LinkedTable>> ConfirmCurrent(const QString& question, const QString& news,
                                                        const RecordDeletion& record) {
     const std::vector<LinkedTable> all = record.LinkedTables();
-    const QString question = BuildDeleteConfirmation(grid.MainGrid());
     const QString remaining = BuildRemainingRowsWarning(record, all);
     std::vector<LinkedTable> chosen, offered;
     for (const LinkedTable& each : all) {
@@ -41,14 +40,15 @@ std::optional<std::vector<LinkedTable>> ConfirmCurrent(const MyGrid& grid,
             offered.push_back(each);
     }
     if (offered.empty())
-        return ConfirmDeletion(question + remaining, 1) ? std::optional(chosen) : std::nullopt;
+        return ConfirmDeletion(question + remaining, 1, news) ? std::optional(chosen)
+                                                              : std::nullopt;
 
     ChecklistChoice choice{
         .title = u"Подтверждение удаления записи"_s,
         .descriptions = {question,
                          u"ВНИМАНИЕ! Имеются связанные записи в подчиненных таблицах! "
                          "В неотмеченных таблицах они останутся."_s +
-                             remaining,
+                             remaining + news,
                          u"Удалить связанные записи в подчиненных таблицах:"_s},
         .isDestructive = true};
     for (const LinkedTable& each : offered) {
@@ -68,8 +68,13 @@ void DeleteCurrent(MyGrid& grid) {
     const int position = grid.AbsolutePozition();
     const int line = rows.Row();
     RecordDeletion record = PrepareDeletion(rows, {rows.Bookmark()});
-    const std::optional<std::vector<LinkedTable>> linked = ConfirmCurrent(grid, record);
-    if (!linked)
+    const QString question = BuildDeleteConfirmation(rows);
+    std::optional<std::vector<LinkedTable>> linked;
+    const auto ask = [&](const QString& news) {
+        linked = ConfirmCurrent(question, news, record);
+        return linked.has_value();
+    };
+    if (!AskWithLinks(record, ask))
         return;
     // Unsaved typing in the record and in its sub-tables goes with it.
     for (GridControl* below : grid.SubGrids())
@@ -136,12 +141,14 @@ void DeleteMany(MyGrid& grid, bool all) {
     const bool isFiltered = grid.RecordCount() < grid.TotalCount();
     const QString which = !all ? u"выделенные"_s : isFiltered ? u"все показанные"_s : u"ВСЕ"_s;
     const qsizetype kept = all ? grid.RecordCount() - chosen.size() : 0;
-    if (!messages.AskDestructive(
-            QuestionFor(grid, records, which, linked) + BuildKeptRowsText(kept),
-            u"Подтверждение удаления записей"_s))
-        return;
-    // The question lets events run, which may have closed the table.
-    if (all && !rows.DataSource())
+    const auto ask = [&](const QString& news) {
+        return messages.AskDestructive(
+                   QuestionFor(grid, records, which, linked) + BuildKeptRowsText(kept) + news,
+                   u"Подтверждение удаления записей"_s) &&
+               // The question lets events run, which may have closed the table.
+               (!all || rows.DataSource());
+    };
+    if (!AskWithLinks(records, ask))
         return;
     // Others may have changed the records meanwhile.
     if (all && table.MatchingRows() != chosen)
