@@ -63,7 +63,7 @@ std::optional<OutputFile> DocumentDialog::AskForOutput(const QString& path, QLin
 }
 
 void DocumentDialog::ShowStoredFileNames() const {
-    if (Grid() && Grid()->Refresh({.keepPoz = true}))
+    if (Grid() && Grid()->Refresh({.keepPoz = true, .keepSaved = true}))
         Grid()->RquerySub();
 }
 

@@ -27,7 +27,7 @@ struct GridReload {
     /// The key of a record to make current, or 0.
     int goToId = 0;
     /// Nobody has asked to see the rows anew. Records that were saved since then stay on screen,
-    /// even when the filters no longer match them.
+    /// even when the filters no longer match them, and marked rows stay marked.
     bool keepSaved = false;
     /// The keys, the count and the totals are each kept unless somebody has written what they
     /// depend on.

@@ -189,9 +189,17 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
         if (!m_table.IsOpen())
             return false;
         panesAreCurrent = false;
+        // Who marked three patients must not print all when he comes back to them.
+        const bool keepsMarks = (reload.keepSaved || reload.afterSave) && reload.goToId == 0;
+        const QVariantList marked = keepsMarks ? MarksIn(rows) : QVariantList();
+        if (!keepsMarks)
+            for (GridControl* below : subTables->Grids())
+                below->SetSelBookmarks({});
         {
             const HoldEvents hold(*grdMain);
             ShowResult(rows, query);
+            if (!marked.isEmpty())
+                grdMain->SetSelBookmarks(marked);
             if (first)
                 PrepareFirstPaint();
             else if (!wasOnNewLine || reload.goToId != 0 || !grdMain->GoToNewLine())

@@ -123,6 +123,9 @@ protected:
     /// for the rows that match the filters, when others are shown too. Returns false when a pending
     /// row is refused.
     bool ShowRows(std::shared_ptr<Recordset> rows, const QString& matchingSql = {});
+    /// Returns the marked rows that are still among `rows`, which are going to be shown. Returns
+    /// none where a bookmark may mean another row there, such as after a DISTINCT.
+    QVariantList MarksIn(const std::shared_ptr<Recordset>& rows) const;
     /// Returns the sort without fields that are gone or hidden.
     Sort UsableSort(const QStringList& otherFields = {}) const;
     void SetSort(const Sort& sort);

@@ -55,6 +55,21 @@ bool TableGrid::ShowRows(std::shared_ptr<Recordset> rows, const QString& matchin
     return true;
 }
 
+QVariantList TableGrid::MarksIn(const std::shared_ptr<Recordset>& rows) const {
+    QVariantList marked = m_grid->SelBookmarks();
+    if (marked.isEmpty() || rows == m_grid->DataSource())
+        return marked;
+    if (!rows || !CDb::Instance().Con().Describe(rows->Source()).keyed)
+        return {};
+    QSet<QString> missing;
+    for (const QVariant& bookmark : std::as_const(marked))
+        missing += bookmark.toString();
+    for (qint64 row = 1; row <= rows->RecordCount() && !missing.isEmpty(); ++row)
+        missing.remove(rows->BookmarkAt(row).toString());
+    marked.removeIf([&](const QVariant& each) { return missing.contains(each.toString()); });
+    return marked;
+}
+
 std::shared_ptr<Recordset> TableGrid::ReadMatchingRows() const {
     auto rows = std::make_shared<Recordset>();
     rows->Open(m_view.MatchingSql(), CDb::Instance().Con(), Recordset::Keyset,

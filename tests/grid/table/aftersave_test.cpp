@@ -217,3 +217,44 @@ TEST_F(AfterSave, TotalsIncludeTheRowsOfOtherUsersAsSoonAsTheListDoes) {
     grid.Refresh();
     EXPECT_EQ(grid.MainGrid().FindColumn(u"NameCalc"_s)->FooterText(), u"8");
 }
+
+TEST_F(Records, StayMarkedUntilTheUserAsksForAReload) {
+    Open(u"qdfMain"_s);
+    GridControl& below = *grid.GetCurrentSubGrid();
+    const auto marked = [&](const GridControl& rows) {
+        QStringList keys;
+        const std::unique_ptr<Recordset> clone = rows.DataSource()->Clone();
+        for (const QVariant& bookmark : rows.SelBookmarks()) {
+            clone->SetBookmark(bookmark);
+            keys += clone->Fields(u"ID"_s).Value().toString();
+        }
+        return keys.join(u' ');
+    };
+    const auto comeBack = [&] {
+        grid.Refresh({.keepPoz = true, .keepSaved = true, .ifWritten = true});
+    };
+    Mark({3, 1, 2});
+    below.SetSelBookmarks({below.DataSource()->BookmarkAt(2)});
+    comeBack();
+    EXPECT_EQ(marked(grid.MainGrid()), u"3 1 2");
+    EXPECT_EQ(marked(below), u"2");
+    db.Con().Execute(u"DELETE FROM tblMain WHERE ID = 2"_s);
+    Set(u"1.qdfMain.GridSort"_s, u"Name DESC"_s);
+    comeBack();
+    EXPECT_EQ(marked(grid.MainGrid()), u"3 1");
+    EXPECT_EQ(marked(below), u"2");
+    grid.GoToRecord(u"3"_s);
+    grid.GoToRecord(u"1"_s);
+    EXPECT_EQ(marked(below), u"");
+    below.SetSelBookmarks({below.DataSource()->BookmarkAt(2)});
+    Press(u"Refresh"_s);
+    EXPECT_EQ(marked(grid.MainGrid()) + marked(below), u"");
+
+    // Here a bookmark is only the number of a row.
+    db.Con().Execute(u"CREATE VIEW qdfCities AS SELECT DISTINCT City FROM tblMain"_s);
+    Open(u"qdfCities"_s);
+    Mark({1});
+    db.Con().Execute(u"INSERT INTO tblMain (City) VALUES ('Абакан')"_s);
+    comeBack();
+    EXPECT_TRUE(grid.MainGrid().SelBookmarks().isEmpty());
+}

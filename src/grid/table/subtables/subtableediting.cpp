@@ -142,6 +142,7 @@ void SubTablePage::DeleteRows() {
     if (m_definition.isManyToMany)
         Unlink();
     else if (DeleteSelectedRows(*grdSub)) {
+        grdSub->SetSelBookmarks({});
         ShowRecord();
         ShowChangeAbove();
     }

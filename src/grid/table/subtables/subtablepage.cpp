@@ -189,13 +189,18 @@ QString SubTablePage::SimplerRowsSql() {
 }
 
 void SubTablePage::Read() {
+    const std::shared_ptr<Recordset> former = grdSub->DataSource();
     std::shared_ptr<Recordset> rows;
+    QVariantList marked;
     bool isSortLost = false;
     try {
         const ReadLock lock(CDb::Instance().Con());
         const OpenedRows opened = OpenRows();
         rows = opened.rows;
         isSortLost = opened.problem.has_value();
+        // Another record above, or another sort, gives another query.
+        if (former && former->Source() == rows->Source())
+            marked = MarksIn(rows);
         m_problem->ShowProblem(GetRecordRulesProblem(DbTable()));
     } catch (const DbError& error) {
         ShowReadError(error);
@@ -222,6 +227,7 @@ void SubTablePage::Read() {
     if (!rows)
         return;
     grdSub->SetBookmark(place);
+    grdSub->SetSelBookmarks(marked);
     // They cost a query of their own, which waits until the user stays on a record.
     if (isFirst)
         ShowTotalsNow();
