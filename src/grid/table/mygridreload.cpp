@@ -254,7 +254,7 @@ void MyGrid::Private::ShowReadFailure(const DbError& error, bool isNewSearch) {
 
 void MyGrid::Private::ReadAgain() {
     if (!owner.HasPendingEdit())
-        owner.Refresh({.keepPoz = true, .refreshTree = true});
+        owner.Refresh({.keepPoz = true, .refreshTree = true, .keepSaved = true});
 }
 
 /// A view that was deleted leaves its table behind. Throws when the database can't be read.

@@ -4,6 +4,7 @@
 #include "ui/controls/treebox.h"
 #include "util/values/adotype.h"
 
+#include <QDeadlineTimer>
 #include <QLabel>
 #include <QTableView>
 
@@ -238,6 +239,21 @@ TEST_F(Records, StayMarkedUntilTheUserAsksForAReload) {
     comeBack();
     EXPECT_EQ(marked(grid.MainGrid()), u"3 1 2");
     EXPECT_EQ(marked(below), u"2");
+
+    // While a colleague saves, the rows can't be read, and then they are read by themselves.
+    sqlite3_busy_timeout(db.Con().File().Handle(), 0);
+    Connection colleague;
+    colleague.Open(path);
+    colleague.File().Run("BEGIN EXCLUSIVE");
+    comeBack();
+    colleague.File().Run("COMMIT");
+    const QLabel& problem = *grid.findChild<QLabel*>(u"lblError"_s);
+    EXPECT_TRUE(problem.isVisible());
+    for (const QDeadlineTimer deadline(10'000); problem.isVisible() && !deadline.hasExpired();)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+    EXPECT_EQ(marked(grid.MainGrid()), u"3 1 2");
+    EXPECT_EQ(marked(below), u"2");
+
     db.Con().Execute(u"DELETE FROM tblMain WHERE ID = 2"_s);
     Set(u"1.qdfMain.GridSort"_s, u"Name DESC"_s);
     comeBack();
