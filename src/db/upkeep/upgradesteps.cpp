@@ -224,8 +224,7 @@ const std::vector<UpgradeStep>& UpgradeSteps() {
         {42, AddVisitPatientTriggers, [] { return !HasConclusionsOfVisits(); }},
         {43, [] { Convert(u"%.RecordsPermissions"_s, UpgradeRules); }, AreRulesUpgraded},
         {44, MendOldTables},
-        {45, [] { Convert(u"%.Triggers"_s, UpgradeVisitPatientTriggers); },
-         [] { return !HasConclusionsOfVisits(); }},
+        {45, [] { Convert(u"%.Triggers"_s, UpgradeVisitPatientTriggers); }},
     };
     return steps;
 }
