@@ -20,8 +20,8 @@ bool HasConclusionsOfVisits();
 /// Adds the triggers behind those of the administrator, and notes that older conclusions may
 /// contradict their visits. It corrects no record.
 void AddVisitPatientTriggers();
-/// Replaces the statements of version 42 in a text of triggers, unless the administrator has changed
-/// them. Returns any other text unchanged.
+/// Replaces the statements of version 42 in a text of triggers, unless the administrator has
+/// changed them. Returns any other text unchanged.
 QString UpgradeVisitPatientTriggers(const QString& text);
 /// Returns a line about each conclusion that has another patient than its visit.
 QStringList ContradictingConclusions();
