@@ -58,6 +58,17 @@ void ClearTotals(GridControl& grid) {
         column->SetFooterText(QString(column->FooterText().count(u'\r'), u'\r'));
 }
 
+KeptFooter::KeptFooter(GridControl& grid) : m_grid(grid), m_hasFooter(grid.ColumnFooters()) {
+    for (GridColumn* column : grid.ColumnsInOrder())
+        m_totals.push_back({column, column->FooterText(), column->FooterValue()});
+}
+
+void KeptFooter::Restore() const {
+    for (const auto& [column, text, value] : m_totals)
+        column->SetFooterText(text, value);
+    m_grid.SetColumnFooters(m_hasFooter);
+}
+
 QString GetTotalsLine(GridControl& grid, const TotalsLines& totals, const TableView& view,
                       const QString& gridSql) {
     FooterQuery query = QueryOf(grid, totals, view);

@@ -24,8 +24,12 @@ using namespace Qt::StringLiterals;
 
 MyGrid::Private::Private(MyGrid& grid) : TableGrid("grdMain", "lblError"), owner(grid) {
     readTotals.setSingleShot(true);
-    readTotals.callOnTimeout(
-        [this] { Step([this] { ReadTotals(std::chrono::milliseconds::max()); }); });
+    readTotals.callOnTimeout([this] {
+        // Behind a preview the rows are those of its pages.
+        if (IsBehindWindow())
+            return readTotals.start();
+        Step([this] { ReadTotals(std::chrono::milliseconds::max()); });
+    });
 }
 
 MyGrid::MyGrid(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*this)) {

@@ -100,6 +100,8 @@ struct MyGrid::Private : TableGrid {
     QString toolbarText;
     PaneState state;
     int total = 0;
+    /// True while others have the database locked and `total` is an old one.
+    bool isTotalUnknown = false;
     /// The count and the totals as they were last read.
     QueryCache sums;
     KeptRecords kept;

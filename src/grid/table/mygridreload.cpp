@@ -159,6 +159,7 @@ void MyGrid::paintEvent(QPaintEvent* event) {
 bool MyGrid::Private::ReadTable(const GridReload& reload) {
     m_problem->hide();
     m_readAgain.stop();
+    m_areSumsMissing = false;
     if (!reload.afterSave && !reload.ifWritten)
         sums.Clear();
     const bool isNewSearch =
@@ -253,8 +254,13 @@ void MyGrid::Private::ShowReadFailure(const DbError& error, bool isNewSearch) {
 }
 
 void MyGrid::Private::ReadAgain() {
-    if (!owner.HasPendingEdit())
-        owner.Refresh({.keepPoz = true, .refreshTree = true, .keepSaved = true});
+    // A query that is still being typed must not run for the sake of some totals.
+    const bool isTypingQuery = m_areSumsMissing && owner.ActiveControlName() == u"txtSql";
+    if (!owner.HasPendingEdit() && !isTypingQuery)
+        owner.Refresh({.keepPoz = true,
+                       .refreshTree = true,
+                       .keepSaved = true,
+                       .ifWritten = m_areSumsMissing});
 }
 
 /// A view that was deleted leaves its table behind. Throws when the database can't be read.

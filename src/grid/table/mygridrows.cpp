@@ -127,15 +127,18 @@ void MyGrid::Private::RowWritten(bool othersChanged) {
 
 void MyGrid::Private::Count() {
     const int shown = CountRecords(m_view.Rows());
-    total = owner.ShowsOwnRecords()
-                ? CDb::Instance().CountTotal(m_table.identity.name, sums).value_or(shown)
-                : shown;
+    const std::optional<int> counted =
+        owner.ShowsOwnRecords() ? CDb::Instance().CountTotal(m_table.identity.name, sums) : shown;
+    isTotalUnknown = !counted && CurrentError::Last().kind == DbError::Kind::Locked;
+    total = counted.value_or(std::max(total, shown));
     ShowPosition();
+    if (isTotalUnknown)
+        ReadSumsWhenFree();
 }
 
 void MyGrid::Private::ShowPosition() {
     if (m_view.Rows())
-        captions->SetCount(CountText());
+        captions->SetCount(isTotalUnknown ? CaptionRow::Count() : CountText());
 }
 
 CaptionRow::Count MyGrid::Private::CountText() const {

@@ -19,6 +19,19 @@
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
+namespace {
+
+bool IsLocked() {
+    try {
+        const ReadLock lock(CDb::Instance().Con());
+        return false;
+    } catch (const DbError& error) {
+        return error.kind() == DbError::Kind::Locked;
+    }
+}
+
+}  // namespace
+
 // What is set for the table, what the user may do with it, and his layout.
 
 TableGrid::TableGrid(const char* gridName, const char* problemName)
@@ -43,15 +56,21 @@ TableGrid::TableGrid(const char* gridName, const char* problemName)
     m_readAgain.setInterval(2s);
     m_readAgain.callOnTimeout([this] {
         // An open menu or window may belong to a row.
-        const QWidget* modal = QApplication::activeModalWidget();
-        if (!m_grid->HasPendingEdit() && !QApplication::activePopupWidget() &&
-            (!modal || modal == m_grid->window()))
+        const bool isBusy =
+            m_grid->HasPendingEdit() || QApplication::activePopupWidget() || IsBehindWindow();
+        // Rows that are on screen stay there without a message.
+        if (!isBusy && !(m_areSumsMissing && IsLocked()))
             ReadAgain();
     });
 }
 
 TableGrid::~TableGrid() {
     m_grid->SetEvents(nullptr);
+}
+
+bool TableGrid::IsBehindWindow() const {
+    const QWidget* modal = QApplication::activeModalWidget();
+    return modal && modal != m_grid->window();
 }
 
 TableGrid& TableGrid::Of(const GridControl& grid) {
@@ -101,8 +120,10 @@ void TableGrid::ShowReadError(const DbError& error) {
     const bool isDamaged = error.kind() == DbError::Kind::Damaged;
     m_problem->ShowProblem(u"Не удаётся прочитать таблицу: "_s + error.Text(),
                            isDamaged ? u"Восстановить..."_s : QString());
-    if (error.kind() == DbError::Kind::Locked)
-        m_readAgain.start();
+    if (error.kind() != DbError::Kind::Locked)
+        return;
+    m_areSumsMissing = false;
+    m_readAgain.start();
 }
 
 void TableGrid::Unreadable(GridControl&, const DbError& error) {

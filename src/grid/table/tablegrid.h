@@ -108,6 +108,8 @@ protected:
     /// Shows why the rows can't be read. Those of a locked database are read again by themselves.
     void ShowReadError(const DbError& error);
     void SaveLayout();
+    /// Returns whether another window must be closed before the user can go on here.
+    bool IsBehindWindow() const;
 
     // Reading (tablereading.cpp).
 
@@ -133,7 +135,11 @@ protected:
     /// Don't call it inside a `ReadLock`.
     void ForgetSort();
     void ShowSortMarks();
+    /// Leaves the totals empty while others have the database locked.
     void ShowTotals(QueryCache* cache = nullptr);
+    /// Call it when a lock keeps the count or the totals from being read. By the time that they can
+    /// be read, the rows may be out of date too, so all are read together.
+    void ReadSumsWhenFree();
     /// Shows and hides columns as the rules ask for the current record.
     void FollowVisibilityRules();
 
@@ -183,8 +189,10 @@ protected:
         QString key;
     } m_sortPlace{&m_table.settings, QStringLiteral("GridSort")};
     bool m_editInForm = false;
-    /// Runs while rows are missing because others have the database locked.
+    /// Runs while rows, their count or totals are missing because others have the database locked.
     QTimer m_readAgain;
+    /// True while it runs for the count or the totals only.
+    bool m_areSumsMissing = false;
 
     GridControl* const m_grid;
     ProblemLabel* const m_problem;

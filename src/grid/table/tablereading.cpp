@@ -81,9 +81,14 @@ void TableGrid::WithMatchingRows(const std::function<void()>& work) {
     const std::shared_ptr<Recordset> shown = m_grid->DataSource();
     const QString matchingSql = m_view.MatchingSql();
     const QVariant place = m_grid->Bookmark();
+    const bool wasOnNewLine = m_grid->GetAddState() == GridControl::OnEmptyLine;
     const int line = m_grid->Row();
-    const std::shared_ptr<Recordset> matching = ReadMatchingRows();
+    const int leftColumn = m_grid->LeftCol();
+    const KeptFooter footer(*m_grid);
     const HoldEvents hold(*m_grid);
+    // Others can't write between the rows and their totals.
+    std::optional<ReadLock> lock(CDb::Instance().Con());
+    const std::shared_ptr<Recordset> matching = ReadMatchingRows();
     if (!ShowRows(matching))
         return;
     const auto showFormer = qScopeGuard([&] {
@@ -91,10 +96,16 @@ void TableGrid::WithMatchingRows(const std::function<void()>& work) {
         if (m_grid->DataSource() != matching)
             return;
         ShowRows(shown, matchingSql);
-        if (m_grid->SetBookmark(place) && line >= 0)
+        if (wasOnNewLine)
+            m_grid->GoToNewLine();
+        else if (m_grid->SetBookmark(place) && line >= 0)
             m_grid->Scroll(0, m_grid->Row() - line);
+        if (m_grid->LeftCol() != leftColumn)
+            m_grid->SetLeftCol(leftColumn);
+        footer.Restore();
     });
     ShowTotals();
+    lock.reset();
     work();
 }
 
@@ -186,7 +197,24 @@ void TableGrid::ShowSortMarks() {
 
 void TableGrid::ShowTotals(QueryCache* cache) {
     const ReadBatch batch(CDb::Instance().Con());
-    RefreshTotals(*m_grid, m_totals, m_view, cache);
+    CurrentError& error = CurrentError::Last();
+    error.Clear();
+    try {
+        RefreshTotals(*m_grid, m_totals, m_view, cache);
+    } catch (const DbError& thrown) {
+        error.Set(thrown);
+        if (error.kind != DbError::Kind::Locked)
+            throw;
+    }
+    if (error.kind != DbError::Kind::Locked)
+        return;
+    ClearTotals(*m_grid);
+    ReadSumsWhenFree();
+}
+
+void TableGrid::ReadSumsWhenFree() {
+    m_areSumsMissing = true;
+    m_readAgain.start();
 }
 
 QString TableGrid::TotalsLine(const QString& gridSql) const {

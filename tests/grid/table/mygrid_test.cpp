@@ -3,11 +3,13 @@
 #include "db/messagelog.h"
 #include "db/practice.h"
 #include "grid/filters/filterbar.h"
+#include "grid/table/tablegrid.h"
 #include "grid/tree/treepane.h"
 #include "ui/controls/treebox.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/user.h"
 
+#include <QAbstractEventDispatcher>
 #include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QFile>
@@ -282,6 +284,76 @@ TEST_F(ShownTable, NeverShowsFormerRowsUnderASearchThatALockHeldUp) {
         QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
     ASSERT_EQ(grid.RecordCount(), 1) << "it reads again by itself";
     EXPECT_EQ(Current(u"Name"_s), u"Анна");
+}
+
+// The rows would stand above the sum of others, and look like all that there are.
+TEST_F(ShownTable, ShowsNoFormerTotalsWhileALockHoldsUpTheNewOnes) {
+    Set(u"qdfMain.Totals"_s, u"ID|Общее количество"_s);
+    grid.OpenGrid();
+    const auto totals = [&] {
+        return Text(u"txtTotalCount"_s) + u'|' + grid.MainGrid().FindColumn(u"ID"_s)->FooterText();
+    };
+    ASSERT_EQ(totals(), u"1/3|3");
+    grid.MoveNext();
+    sqlite3_busy_timeout(db.Con().File().Handle(), 0);
+
+    /// Somebody saves between the rows and their totals.
+    struct : QObject {
+        bool eventFilter(QObject*, QEvent* event) override {
+            if (event->type() == QEvent::UpdateRequest && !std::exchange(isSaving, true)) {
+                Q_EMIT QAbstractEventDispatcher::instance()->awake();
+                colleague.File().Run("BEGIN EXCLUSIVE");
+            }
+            return false;
+        }
+        Connection colleague;
+        bool isSaving = false;
+    } saving;
+    saving.colleague.Open(path);
+    grid.installEventFilter(&saving);
+    grid.SetFiltersFullString(u"|-1|И||City|=|Ржев|"_s);
+    EXPECT_TRUE(grid.Refresh({.keepPoz = true}));
+    EXPECT_EQ(grid.RecordCount(), 2);
+    EXPECT_EQ(totals(), u"|");
+    grid.MoveLast();
+    EXPECT_EQ(totals(), u"|");
+
+    saving.colleague.File().Run("ROLLBACK");
+    saving.colleague.Execute(u"INSERT INTO tblMain (Name, City) VALUES ('Глеб', 'Ржев')"_s);
+    const QDeadlineTimer deadline(10'000);
+    while (totals() == u"|" && !deadline.hasExpired())
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+    EXPECT_EQ(totals(), u"2/3 (отфильтровано)  всего 4|3");
+    EXPECT_EQ(Current(u"Name"_s), u"Борис");
+}
+
+TEST_F(ShownTable, IsAsItWasAfterAPreview) {
+    Set(u"qdfMain.Totals"_s, u"ID|Общее количество"_s);
+    grid.OpenGrid();
+    GridControl& rows = grid.MainGrid();
+    const int city = rows.FindColumn(u"City"_s)->ColIndex();
+    const auto look = [&] {
+        return u"%1 of %2, column %3, new line %4, total %5"_s.arg(grid.AbsolutePozition())
+            .arg(grid.RecordCount())
+            .arg(rows.Col() - city)
+            .arg(int(rows.GetAddState()))
+            .arg(rows.FindColumn(u"ID"_s)->FooterText());
+    };
+    Connection colleague;
+    colleague.Open(path);
+    for (const bool isOnNewLine : {false, true}) {
+        if (isOnNewLine)
+            ASSERT_TRUE(rows.GoToNewLine());
+        else
+            grid.MoveNext();
+        rows.SetCol(city);
+        const QString before = look();
+        colleague.Execute(u"INSERT INTO tblMain (Name) VALUES ('Глеб')"_s);
+        const QString all = Value(u"SELECT COUNT(*) FROM tblMain"_s).toString();
+        TableGrid::Of(rows).WithMatchingRows(
+            [&] { EXPECT_EQ(rows.FindColumn(u"ID"_s)->FooterText(), all) << "is printed"; });
+        EXPECT_EQ(look(), before);
+    }
 }
 
 // The next visit would go to a patient whom the user has not even seen, and a tick to her visit.

@@ -157,6 +157,7 @@ SubTablePage* SubTablePage::Of(const GridControl& grid) {
 
 void SubTablePage::ShowRecord() {
     m_readAgain.stop();
+    m_areSumsMissing = false;
     if (m_state == State::New && m_above.Grid().DataSource())
         Prepare();
     if (m_state == State::Ready)
