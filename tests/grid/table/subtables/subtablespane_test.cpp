@@ -8,7 +8,10 @@
 #include "ui/controls/tabstrip.h"
 #include "ui/grid/gridcontrol.h"
 #include "ui/user.h"
+#include "ui/windows/wait.h"
 
+#include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QLabel>
 #include <QTableView>
 
@@ -134,6 +137,22 @@ TEST_F(SubTables, KeepNothingOfTheLastRecordWhileTheFileIsLocked) {
     grid.GoToRecord(u"2"_s);
     EXPECT_EQ(Shown(u"Price"_s), QString());
     EXPECT_EQ(total(), QString());
+
+    const auto waitForTotal = [&] {
+        const QDeadlineTimer deadline(10'000);
+        while (total().isEmpty() && !deadline.hasExpired())
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+        return total();
+    };
+    colleague.File().Run("ROLLBACK");
+    EXPECT_TRUE(waitForTotal().contains(u"20"));
+    grid.GoToRecord(u"1"_s);
+    // Before the totals, which follow the rows when the user stays there.
+    colleague.File().Run("BEGIN EXCLUSIVE");
+    Pause(0.3);
+    EXPECT_EQ(total(), QString());
+    colleague.File().Run("ROLLBACK");
+    EXPECT_TRUE(waitForTotal().contains(u"40"));
 }
 
 TEST_F(SubTables, ShareTheirLinksFromBothSides) {
