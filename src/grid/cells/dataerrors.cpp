@@ -27,10 +27,10 @@ bool IsDatabaseReadOnly(const DbError& error) {
 
 QString TextOfDoubtfulRecord(const DbError& error, const QString& undo) {
     if (dynamic_cast<const PossibleRepetition*>(&error))
-        return u"Сервер ответил: предыдущие изменения сохранены.\n\nЕсли вы ввели ту же запись ещё "
-               u"раз, нажмите %1, затем F5. Введите её снова, только если её нет в "
-               u"таблице.\n\nЕсли "
-               u"это другая запись, сохраните её ещё раз."_s.arg(undo);
+        return u"Сервер ответил: предыдущие изменения сохранены.\n\n"
+               u"Если вы ввели ту же запись ещё раз, нажмите %1, затем F5. "
+               u"Введите её снова, только если её нет в таблице.\n\n"
+               u"Если это другая запись, сохраните её ещё раз."_s.arg(undo);
     const auto* unanswered = dynamic_cast<const UnansweredCommit*>(&error);
     if (unanswered && unanswered->Commit() == 0)
         return u"Связь с сервером прервалась, пока он сохранял запись.\n\nНажмите %1, иначе запись "
