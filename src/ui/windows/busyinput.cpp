@@ -55,10 +55,11 @@ bool IsEscape(const QEvent& event) {
     return isKey && static_cast<const QKeyEvent&>(event).key() == Qt::Key_Escape;
 }
 
-/// Returns the picture of a window, or null when it has none or is just being painted.
+/// Returns the picture of a window, or null when it has none yet or is just being painted.
 QBackingStore* PictureOf(const QWidget& window) {
     QBackingStore* picture = window.isVisible() ? window.backingStore() : nullptr;
-    return picture && !picture->paintDevice()->paintingActive() ? picture : nullptr;
+    const QPaintDevice* pixels = picture ? picture->paintDevice() : nullptr;
+    return pixels && !pixels->paintingActive() ? picture : nullptr;
 }
 
 /// Does not paint, since a table might read its rows.
