@@ -202,11 +202,15 @@ void frmDetails::Move(void (*move)(Recordset*), int step) {
     const QVariant place = rows->Bookmark();
     if (!Values::HasValue(neighbour) || !Step([&] { rows->SetBookmark(neighbour); }))
         move(rows);
-    if (RunRecordOperation(u"frmDetails.Move"_s, [this] { LoadCurrentRow(); }))
-        ShowRecordState();
-    else
+    if (!RunRecordOperation(u"frmDetails.Move"_s, [this] { LoadCurrentRow(); })) {
         // The next visit would go to another patient than the one whose card is open.
         rows->SetBookmark(place);
+        return;
+    }
+    ShowRecordState();
+    for (const MyBox* box : m_record.ShownBoxes())
+        if (box->isAncestorOf(focusWidget()))
+            PlaceCaret(*box);
 }
 
 void frmDetails::ShowRecordState() {
@@ -263,16 +267,18 @@ void frmDetails::FocusFirstBox(const QString& wantedField) {
 }
 
 /// In a new record typing replaces a default. In a stored one it goes on behind the text, since one
-/// key must not replace a surname. But a value from a list is replaced as a whole: a town typed
-/// behind another would be a new one.
+/// key must not replace a surname. But a number, a date, the name of another record and a value
+/// from a list are replaced as a whole: a town typed behind another would be a new one.
 void frmDetails::PlaceCaret(const MyBox& box) {
-    const bool hasList =
-        box.ForeignKey().isEmpty() && !LookupSource::Of(box.DataField(), m_settings).IsEmpty();
+    const MyBox::Type type = box.MainType();
+    const bool isWhole = AddNewMode() || type == MyBox::Date || Ado::IsNumber(box.FieldType()) ||
+                         !box.ForeignKey().isEmpty() ||
+                         !LookupSource::Of(box.DataField(), m_settings).IsEmpty();
     if (auto* memo = qobject_cast<QPlainTextEdit*>(box.MainControl()))
         memo->moveCursor(QTextCursor::End);
-    else if (box.MainType() != MyBox::Text && box.MainType() != MyBox::DropDown)
+    else if (type != MyBox::Text && type != MyBox::DropDown && type != MyBox::Date)
         return;
-    else if (AddNewMode() || hasList)
+    else if (isWhole)
         SetFocusSafe(box.MainControl(), {.selectAll = true});
     else if (auto* line = qobject_cast<QLineEdit*>(box.MainControl()))
         line->end(false);

@@ -348,6 +348,34 @@ TEST_F(RecordForm, StaysWithItsPatientWhenTheNextCannotBeRead) {
     EXPECT_EQ(Values::ToText(grid.MainGrid().FindColumn(u"ID"_s)->Value()), u"1");
 }
 
+// Behind the old price of 30, the new one would be 3070.
+TEST_F(RecordForm, TypingInTheNextRecordReplacesItsNumberDateOrNameButNotItsText) {
+    db.Con().Execute(u"ALTER TABLE tblVisits ADD COLUMN Day DATETIME"_s);
+    db.Con().Execute(u"UPDATE tblVisits SET Notes = 'осмотр', Day = #2024-05-06#"_s);
+    db.Con().Execute(
+        u"CREATE VIEW qdfVisits AS SELECT tblVisits.*, tblMain.Name AS MainNameCalc "
+        u"FROM tblVisits LEFT JOIN tblMain ON tblVisits.MainID = tblMain.ID"_s);
+    Store(u"qdfVisits.MainNameCalc.OtherTableFieldInput"_s, u"1"_s);
+    Store(u"qdfVisits.EditProperties"_s,
+          u"Group1Caption|Визит~Group2Caption|Ещё~Group2Fields|Day,Notes"_s);
+    grid.SetDbTable(u"qdfVisits"_s);
+    OpenGrid();
+    for (const auto& [field, typed] : {std::pair(u"Price"_s, u"70"_s),
+                                       {u"MainNameCalc"_s, u"Борис"_s},
+                                       {u"Day"_s, u"1.2.2025"_s},
+                                       {u"Notes"_s, u" 2"_s}}) {
+        grid.MoveFirst();
+        form = new frmDetails({grid, grid.MainGrid(), field}, Edit);
+        form->Open();
+        form->findChild<QAction*>(u"MoveNext"_s)->trigger();
+        user.Type(typed);
+        Click(u"cmdOK"_s);
+    }
+    EXPECT_EQ(Ask(u"SELECT Price & ' ' & MainID & ' ' & Day & ' ' & Notes FROM tblVisits "
+                  u"WHERE ID = 2"_s),
+              u"70 3 01.02.2025 осмотр 2");
+}
+
 TEST_F(RecordForm, FindsTheOtherRecordWithAUniqueValue) {
     db.Con().Execute(u"CREATE UNIQUE INDEX Who ON tblMain (Name, City)"_s);
     Open(Edit);
@@ -381,7 +409,7 @@ TEST_F(RecordForm, AddsToASubTableAndOpensItsRowByADoubleClick) {
     const auto enterPrice = [&](const QString& price) {
         form = qobject_cast<frmDetails*>(QApplication::activeModalWidget());
         ASSERT_TRUE(form);
-        TypeInto(u"Price"_s, price);
+        user.Type(price);
         Click(u"cmdOK"_s);
     };
     RunProgram({[&] { user.Click(*grid.findChild<QWidget*>(u"cmdSubAdd"_s)); },
