@@ -99,6 +99,7 @@ bool Application::notify(QObject* receiver, QEvent* event) {
         return QApplication::notify(receiver, event);
     if (BusyInput::Holds(receiver, *event))
         return true;
+    receiver = HeldInput::ReceiverOf(*event, receiver);
     const QPointer<QObject> guarded = receiver;
     if (event->type() == QEvent::ToolTipChange && receiver->isWidgetType())
         DescribeByTip(*static_cast<QWidget*>(receiver));

@@ -27,6 +27,8 @@ QList<QPointer<QWidget>> closing;
 QList<QPointer<QWidget>> replaced;
 /// A click at one of them has been dropped.
 bool hasMissed = false;
+/// When it was pressed. Qt's lists close before they get the key that closes them.
+quint64 lastKeyInList = 0;
 
 /// Returns the object whose handlers run when the receiver gets a click or key, or null. For a
 /// command it is the same QAction in the toolbar, in the menu and for its hot key.
@@ -116,6 +118,20 @@ void HeldInput::DropClicksAt(const QList<QWidget*>& places) {
 
 bool HeldInput::IsDroppingClicks() {
     return !replaced.isEmpty();
+}
+
+QObject* HeldInput::ReceiverOf(const QEvent& event, QObject* receiver) {
+    auto* window = event.isInputEvent() ? qobject_cast<QWindow*>(receiver) : nullptr;
+    if (!window)
+        return receiver;
+    const quint64 time = static_cast<const QInputEvent&>(event).timestamp();
+    if (event.type() == QEvent::ShortcutOverride && window->type() == Qt::Popup &&
+        window->isVisible())
+        lastKeyInList = time;
+    const bool isKey = event.type() == QEvent::KeyPress || event.type() == QEvent::KeyRelease;
+    while (isKey && time > lastKeyInList && window && !window->isVisible())
+        window = window->transientParent();
+    return window ? window : receiver;
 }
 
 bool HeldInput::IsDropped(QObject* receiver, const QEvent& event) {

@@ -35,6 +35,10 @@ void DropClicksAt(const QList<QWidget*>& places);
 /// Returns whether such clicks may still come.
 bool IsDroppingClicks();
 
+/// Returns who gets the event now: a key for a list or window that has closed goes to the window
+/// below.
+QObject* ReceiverOf(const QEvent& event, QObject* receiver);
+
 /// Returns whether the event must be dropped, since its window was closed in the meantime, the
 /// handler of its button or command was the one that waited, or the user had aimed at something
 /// else.

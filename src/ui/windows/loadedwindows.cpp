@@ -9,12 +9,17 @@
 namespace {
 
 QList<QPointer<QObject>> leaving;
+/// Keys that are on their way to a closed window must still find the one below it.
+QList<QPointer<QObject>> leavingNextTime;
 
 void DestroyAll() {
     if (QThread::currentThread()->loopLevel() != 1)
         return;
-    for (const QPointer<QObject>& object : std::exchange(leaving, {}))
+    for (const QPointer<QObject>& object :
+         std::exchange(leaving, std::exchange(leavingNextTime, {})))
         delete object;
+    if (!leaving.isEmpty())
+        QAbstractEventDispatcher::instance()->wakeUp();
 }
 
 }  // namespace
@@ -58,8 +63,8 @@ void UnloadFormsExcept(const QStringList& names) {
 void DestroyWhenIdle(QObject* object) {
     if (auto* widget = qobject_cast<QWidget*>(object))
         widget->hide();
-    if (!leaving.contains(object))
-        leaving.append(object);
+    if (!leavingNextTime.contains(object))
+        leavingNextTime.append(object);
     // The event loop emits this signal when it is idle.
     [[maybe_unused]] static const auto watch = QObject::connect(
         QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, DestroyAll);

@@ -1,10 +1,12 @@
 #include "ui/windows/wait.h"
 
+#include "ui/boxes/messagebox.h"
 #include "ui/user.h"
 #include "ui/windows/heldinput.h"
 #include "ui/windows/loadedwindows.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
@@ -133,6 +135,39 @@ TEST(HeldInput, AClickAtWhatHasBeenReplacedIsDroppedWithWhatFollows) {
             window->Unload();
         },
     });
+}
+
+TEST(HeldInput, WhatIsTypedWhileAWindowClosesReachesTheOneBelowButNoQuestion) {
+    auto* below = new SavingWindow;
+    for (const bool asks : {false, true}) {
+        SCOPED_TRACE(asks);
+        auto* window = new SavingWindow;
+        window->SetOwner(below);
+        RunProgram({
+            [&] {
+                below->Open();
+                below->name->clear();
+                below->name->setFocus();
+            },
+            [&] { window->OpenModal(); },
+            [&] {
+                User::Types(*window, Qt::Key_A);
+                User::Types(*window, Qt::Key_Return);
+                window->Unload();
+                if (asks)
+                    MsgBox({.text = u"Удалить?"_s, .buttons = QMessageBox::Yes | QMessageBox::No});
+            },
+            [&] {
+                QWidget* question = QApplication::activeModalWidget();
+                EXPECT_EQ(question != nullptr, asks);
+                EXPECT_EQ(below->name->text(), asks ? u""_s : u"сохранено"_s);
+                if (question)
+                    question->close();
+            },
+        });
+        EXPECT_EQ(below->saved, 1);
+    }
+    below->Unload();
 }
 
 TEST(Wait, AWindowClosedMeanwhileIsLeftAloneByItsInputAndOutlivesItsHandler) {

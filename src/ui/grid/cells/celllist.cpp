@@ -90,6 +90,9 @@ void CellList::Open(GridColumn& column, const QString& typed) {
         popup.Find(text, !text.isEmpty());
         popup.Unmark();
     }
+    // Keys that come when the list has just closed are meant for the cell.
+    window.winId();
+    window.windowHandle()->setTransientParent(m_parts.grid.window()->windowHandle());
     window.show();
     if (!m_dropDown)
         return;
