@@ -34,6 +34,7 @@
 #include <QTabWidget>
 #include <QToolBar>
 #include <QVBoxLayout>
+#include <QWindow>
 
 using namespace Qt::StringLiterals;
 
@@ -143,6 +144,8 @@ void frmDetails::AddAnother() {
         if (host && !host->IsClosed())
             OpenDetailsForm({*host, *grid}, Mode::Add);
     });
+    // What was typed since is not meant for the table.
+    windowHandle()->setTransientParent(nullptr);
     CloseUnasked();
 }
 

@@ -40,6 +40,8 @@ public:
     void SetForeignKey(const QString& field, const QString& key) override;
 
 protected:
+    /// Whoever knows the form types before it is there.
+    bool TakesEarlierKeys() const override { return true; }
     bool AboutToClose() override;
     void Unloading() override;
     bool KeyDown(QKeyEvent& event) override;

@@ -2,6 +2,7 @@
 
 #include "data/dberror.h"
 #include "ui/looks/twips.h"
+#include "ui/windows/busyinput.h"
 #include "ui/windows/heldinput.h"
 #include "ui/windows/loadedwindows.h"
 #include "ui/windows/screenroom.h"
@@ -14,6 +15,7 @@
 #include <QPushButton>
 #include <QScopedValueRollback>
 #include <QScreen>
+#include <QTimer>
 #include <QWindow>
 
 #include <algorithm>
@@ -84,7 +86,11 @@ bool AppWindow::OpenModal() {
         return false;
     }
     hide();
+    if (TakesEarlierKeys())
+        BusyInput::GiveKeysTo(*this);
     Show(Qt::ApplicationModal);
+    if (!isHidden() && TakesEarlierKeys())
+        WaitForKeyboard();
     if (!isHidden()) {
         QEventLoop loop;
         const QScopedValueRollback running(m_modalLoop, &loop);
@@ -93,6 +99,17 @@ bool AppWindow::OpenModal() {
     // The loop also ends when the program does, while the window is still visible.
     hide();
     return m_loaded;
+}
+
+/// Leaves keys unread until the window is active, since Qt would drop them for the window below.
+void AppWindow::WaitForKeyboard() {
+    QEventLoop loop;
+    connect(windowHandle(), &QWindow::activeChanged, &loop, &QEventLoop::quit);
+    connect(windowHandle(), &QWindow::visibleChanged, &loop, &QEventLoop::quit);
+    // The user may be working in another program.
+    QTimer::singleShot(500, &loop, &QEventLoop::quit);
+    if (!isActiveWindow())
+        loop.exec(QEventLoop::ExcludeUserInputEvents);
 }
 
 void AppWindow::Show(Qt::WindowModality modality) {

@@ -118,6 +118,16 @@ bool BusyInput::HasInput() {
     });
 }
 
+void BusyInput::GiveKeysTo(QWidget& window) {
+    HasInput();
+    window.winId();
+    for (HeldEvent& each : held) {
+        if (each.event->type() == QEvent::KeyPress || each.event->type() == QEvent::KeyRelease)
+            each.receiver = window.windowHandle();
+    }
+    Deliver();
+}
+
 void BusyInput::Paint(QWidget& widget) {
     if (PictureOf(*widget.window()))
         widget.repaint();

@@ -17,6 +17,9 @@ bool Look();
 /// or closed anything, which must not wait for such work.
 bool HasInput();
 
+/// Gives all keys that were pressed until now to this window, which is about to be shown.
+void GiveKeysTo(QWidget& window);
+
 /// Paints a widget at once, unless the work is part of painting itself.
 void Paint(QWidget& widget);
 

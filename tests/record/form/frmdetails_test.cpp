@@ -201,6 +201,21 @@ TEST_F(RecordForm, TheKeyOfAddOpensANewCardAfterAQuestion) {
     EXPECT_TRUE(told.statuses.join(u'|').contains(u"нельзя"));
 }
 
+TEST_F(RecordForm, GetsWhatWasTypedBeforeItWasThere) {
+    OpenGrid();
+    RunProgram({[&] { user.Click(CellOf(grid.MainGrid(), 0, u"Name"_s)); },
+                [&] {
+                    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_I, Qt::Key_A})
+                        User::Types(*grid.window(), key);
+                },
+                [&] {
+                    form = qobject_cast<frmDetails*>(QApplication::activeModalWidget());
+                    ASSERT_TRUE(form);
+                    Click(u"cmdOK"_s);
+                }});
+    EXPECT_EQ(Patient(1), u"Вераia|Ржев"_s);
+}
+
 TEST_F(RecordForm, ChangesANewRecordThatAFilterHides) {
     Open(Add, u"|-1|И||City|=|Ржев|"_s);
     Click(u"cmdApply"_s);
