@@ -1,5 +1,6 @@
 #include "ui/controls/problemtip.h"
 
+#include "ui/windows/busyinput.h"
 #include "ui/windows/runlater.h"
 
 #include <QApplication>
@@ -28,6 +29,8 @@ ProblemTip::ProblemTip(QWidget& field, const QString& problem)
 void ProblemTip::Show(QWidget& field, const QString& problem) {
     Remove(*field.window());
     new ProblemTip(field, problem);
+    // What was typed ahead was meant for the next field or record.
+    BusyInput::DropKeys();
     QApplication::beep();
 }
 

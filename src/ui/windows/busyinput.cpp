@@ -118,6 +118,14 @@ bool BusyInput::HasInput() {
     });
 }
 
+void BusyInput::DropKeys() {
+    HasInput();
+    std::erase_if(held, [](const HeldEvent& each) {
+        return each.event->type() == QEvent::KeyPress || each.event->type() == QEvent::Shortcut;
+    });
+    Deliver();
+}
+
 void BusyInput::GiveKeysTo(QWidget& window) {
     HasInput();
     window.winId();

@@ -20,6 +20,10 @@ bool HasInput();
 /// Gives all keys that were pressed until now to this window, which is about to be shown.
 void GiveKeysTo(QWidget& window);
 
+/// Drops the keys that were pressed until now. Call it when a text or record is refused: they were
+/// meant for what comes after it.
+void DropKeys();
+
 /// Paints a widget at once, unless the work is part of painting itself.
 void Paint(QWidget& widget);
 

@@ -297,6 +297,12 @@ TEST_F(RecordForm, RefusesADateThatDoesNotExist) {
     EXPECT_TRUE(form->findChild<QLabel*>(u"lblProblem"_s)->text().contains(u"31.02.1990"));
     EXPECT_EQ(Box(u"Born"_s)->Value(), u"31.02.1990"_s);
     EXPECT_EQ(Ask(u"SELECT COUNT(*) FROM tblMain"_s), u"3");
+    // What was typed ahead for the next record.
+    RunProgram({[&] {
+                    User::Clicks(*form->findChild<QWidget*>(u"cmdOK"_s));
+                    User::Types(*form, Qt::Key_7);
+                },
+                [&] { EXPECT_EQ(Values::ToText(Box(u"Born"_s)->Value()), u"31.02.1990"); }});
 }
 
 TEST_F(RecordForm, AsksForRequiredBoxesUnlessARuleHidesThem) {
