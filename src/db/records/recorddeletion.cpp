@@ -136,14 +136,23 @@ std::vector<RecordDeletion::Remaining> RecordDeletion::RemainingRows(
     return remaining;
 }
 
-int RecordDeletion::LinkCount() const {
+QSet<QString> RecordDeletion::LinkedRows() const {
     if (m_rows)
-        return 0;
+        return {};
     const ReadLock lock(CDb::Instance().Con());
-    int count = 0;
-    for (const auto& [table, rows] : RowsNaming(m_chosen.Deletable().Stored()))
-        count += rows.Count();
-    return count;
+    QSet<QString> linked;
+    for (const auto& [table, rows] : RowsNaming(m_chosen.Deletable().Stored())) {
+        const QString key = UniqueFieldOf(table);
+        if (key.isEmpty()) {
+            // Rows that nothing tells apart can only be counted.
+            for (int row = rows.Count(); row > 0; --row)
+                linked += table + u'|' + QString::number(row);
+            continue;
+        }
+        for (const QVariant& value : rows.ValuesOf(key))
+            linked += table + u'|' + Values::ToText(value);
+    }
+    return linked;
 }
 
 RecordDeletion::Result RecordDeletion::Run(const std::vector<LinkedTable>& linked) {

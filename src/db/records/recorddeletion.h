@@ -3,6 +3,8 @@
 #include "data/recordset.h"
 #include "db/records/linkedtables.h"
 
+#include <QSet>
+
 #include <memory>
 #include <vector>
 
@@ -36,8 +38,9 @@ public:
     /// Returns what stays behind when the records are deleted with these sub-tables.
     std::vector<Remaining> RemainingRows(const std::vector<LinkedTable>& linked) const;
 
-    /// Returns how many rows name the records, hidden ones included.
-    int LinkCount() const;
+    /// Returns a text for each row that names one of the records, hidden rows included. By these
+    /// texts, a later call tells whether there are other rows now.
+    QSet<QString> LinkedRows() const;
 
     struct Result {
         int records = 0;

@@ -141,10 +141,10 @@ bool ConfirmDeletion(const QString& question, qsizetype rowCount, const QString&
 
 bool AskWithLinks(const RecordDeletion& deletion,
                   const std::function<bool(const QString& news)>& ask) {
-    int told = deletion.LinkCount();
+    QSet<QString> told = deletion.LinkedRows();
     for (QString news; ask(news);) {
-        const int now = deletion.LinkCount();
-        if (now <= told)
+        const QSet<QString> now = deletion.LinkedRows();
+        if (told.contains(now))
             return true;
         told = now;
         news = u"\n\nПока Вы отвечали, кто-то добавил связанные записи. Проверьте ещё раз."_s;

@@ -73,28 +73,28 @@ TEST_F(Records, AreAskedAboutAgainWhenAColleagueHasLinkedToThemMeanwhile) {
         bool AskYesNo(const QString& question, const QString& title) override {
             // The second answer is no.
             answer = !booked.isEmpty();
-            if (answer)
-                CDb::Instance().Con().Execute(std::exchange(booked, {}));
+            for (const QString& sql : std::exchange(booked, {}))
+                CDb::Instance().Con().Execute(sql);
             return MessageLog::AskYesNo(question, title);
         }
-        QString booked;
+        QStringList booked;
     } busy;
     db.Con().Execute(u"CREATE TABLE tblBills (ID AutoIncrement PRIMARY KEY, VisitID INTEGER)"_s);
     Open(u"qdfMain"_s);
     const QString visit = u"INSERT INTO tblVisits (MainID) VALUES (3)"_s;
 
     grid.GoToRecord(u"3"_s);
-    busy.booked = visit;
+    busy.booked = {visit};
     host.checked.reset();
     Press(u"Delete"_s);
     EXPECT_EQ(host.offered, QStringList(u"tblVisits"_s)) << "there was none to offer before";
     Mark({2, 3});
-    busy.booked = visit;
+    busy.booked = {u"DELETE FROM tblVisits WHERE MainID = 3"_s, visit};
     Press(u"Delete"_s);
     EXPECT_EQ(Left().section(u'|', 0, 0), u"1 2 3");
 
     grid.GoToRecord(u"1"_s);
-    busy.booked = u"INSERT INTO tblBills (VisitID) VALUES (1)"_s;
+    busy.booked = {u"INSERT INTO tblBills (VisitID) VALUES (1)"_s};
     EXPECT_FALSE(DeleteSelectedRows(*grid.GetCurrentSubGrid()));
     ASSERT_EQ(busy.questions.size(), 5);
     EXPECT_TRUE(busy.questions[2].contains(u"кто-то добавил связанные записи"));
