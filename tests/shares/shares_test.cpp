@@ -194,12 +194,14 @@ TEST_F(Shares, CanBeUsedAgainAfterALostConnection) {
     Presence users(path);
     Database database(path);
     database.Run("BEGIN IMMEDIATE; DELETE FROM tblMain");
-    CallLibrary("LoseConnection");
+    CallLibrary("LoseConnection", 2);
     EXPECT_THROW(database.Run("COMMIT"), DbError);
     EXPECT_THROW(database.Run("DELETE FROM tblMain"), DbError) << "while the server is away";
     EXPECT_NO_THROW(database.Run("DELETE FROM tblMain"));
     EXPECT_TRUE(users.IsAlone());
     EXPECT_FALSE(Presence(path).FirstHere());
+    CallLibrary("LoseConnection", 1);
+    EXPECT_NO_THROW(database.Run("DELETE FROM tblMain")) << "the server is back";
 }
 
 TEST_F(Shares, ShowOthersAComputerThatComesBack) {
@@ -210,7 +212,7 @@ TEST_F(Shares, ShowOthersAComputerThatComesBackWithANewConnection) {
     Connection sleeper;
     sleeper.Open(path);
     CallLibrary("GiveLocksAway");
-    CallLibrary("LoseConnection");
+    CallLibrary("LoseConnection", 2);
     const auto save = [&] { sleeper.Execute(u"UPDATE tblMain SET City = 'awake'"_s); };
     // The pause was short, but the server has forgotten the computer.
     EXPECT_THROW(save(), DbError) << "while the server is away";

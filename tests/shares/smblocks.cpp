@@ -1,8 +1,8 @@
 // Loaded before a program, this makes every disk look like an SMB share to it. A lock that overlaps
 // one of the same descriptor is refused, and closing a descriptor drops the locks of others that
 // were opened alike. After `LoseConnection`, descriptors that have been used for locks can neither
-// lock nor unlock any more, their locks stay until they are closed, and the next opening for
-// writing doesn't reach the server. After `GiveLocksAway`, they have lost their locks and don't
+// lock nor unlock any more, their locks stay until they are closed, and the next openings for
+// writing don't reach the server. After `GiveLocksAway`, they have lost their locks and don't
 // know it.
 
 #include <algorithm>
@@ -31,7 +31,7 @@ struct Locks {
     std::vector<HeldLock> held;
     std::set<int> used;
     std::set<int> dead;
-    std::atomic<bool> isAway = false;
+    std::atomic<int> failingOpenings = 0;
 };
 
 Locks& AllLocks() {
@@ -90,9 +90,9 @@ int SetLock(int descriptor, int command, struct flock& lock) {
 
 extern "C" {
 
-void LoseConnection() {
+void LoseConnection(int failingOpenings) {
     AllLocks().dead = AllLocks().used;
-    AllLocks().isAway = true;
+    AllLocks().failingOpenings = failingOpenings;
 }
 
 void GiveLocksAway() {
@@ -109,7 +109,8 @@ int open64(const char* path, int flags, ...) {
     va_start(arguments, flags);
     const mode_t mode = flags & O_CREAT ? va_arg(arguments, mode_t) : 0;
     va_end(arguments);
-    if ((flags & O_ACCMODE) == O_RDWR && AllLocks().isAway.exchange(false)) {
+    if ((flags & O_ACCMODE) == O_RDWR && AllLocks().failingOpenings > 0) {
+        --AllLocks().failingOpenings;
         errno = EHOSTDOWN;
         return -1;
     }

@@ -180,11 +180,12 @@ SharedFile* SharedFile::DatabaseOf(const char* journal) {
 
 bool SharedFile::OpenLocks() {
     // Only a descriptor that may write can take exclusive locks, and read-only connections need
-    // them too. While the server can't be reached, nothing tells whether this one may write.
+    // them too. While the server can't be reached, nothing tells whether this one may write. When
+    // the network has just come back, the first call can still fail.
     if (m_locks.Open(m_path, O_RDWR))
         return true;
     const bool mayNotWrite = errno == EACCES || errno == EPERM || errno == EROFS;
-    return mayNotWrite && m_locks.Open(m_path, O_RDONLY);
+    return m_locks.Open(m_path, mayNotWrite ? O_RDONLY : O_RDWR);
 }
 
 FileLocks::Result SharedFile::LockPending() {
