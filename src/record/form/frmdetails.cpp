@@ -46,6 +46,8 @@ void OpenDetailsForm(const GridWindowCall& call, frmDetails::Mode mode) {
     Messages::Installed().ShowStatus(u"Загрузка..."_s);
     const bool isLoaded = RunRecordOperation(u"frmDetails.FormOpen"_s, [&] {
         const ReadBatch batch(CDb::Instance().Con());
+        // Throws when nothing can be read: without its settings, the form has no tabs and lists.
+        { const ReadLock lock(CDb::Instance().Con()); }
         form = new frmDetails(call, mode);
     });
     Messages::Installed().ShowStatus(u"Готово"_s);
