@@ -104,8 +104,10 @@ bool Application::notify(QObject* receiver, QEvent* event) {
     if (event->type() == QEvent::ToolTipChange && receiver->isWidgetType())
         DescribeByTip(*static_cast<QWidget*>(receiver));
     try {
-        if (!IsInput(event->type()))
+        if (!IsInput(event->type())) {
+            const HeldInput::KeyInList key(receiver, *event);
             return QApplication::notify(receiver, event);
+        }
         if (Gesture::BeganElsewhere(receiver, *event) || HeldInput::IsDropped(receiver, *event))
             return true;
         if (event->type() == QEvent::KeyPress && receiver->isWidgetType() &&

@@ -6,6 +6,7 @@
 #include <QAbstractEventDispatcher>
 #include <QAction>
 #include <QApplication>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QPointer>
 #include <QShortcut>
@@ -27,8 +28,8 @@ QList<QPointer<QWidget>> closing;
 QList<QPointer<QWidget>> replaced;
 /// A click at one of them has been dropped.
 bool hasMissed = false;
-/// When it was pressed. Qt's lists close before they get the key that closes them.
-quint64 lastKeyInList = 0;
+/// When the key was pressed that closed a list last.
+quint64 closingKey = 0;
 
 /// Returns the object whose handlers run when the receiver gets a click or key, or null. For a
 /// command it is the same QAction in the toolbar, in the menu and for its hot key.
@@ -120,16 +121,26 @@ bool HeldInput::IsDroppingClicks() {
     return !replaced.isEmpty();
 }
 
+HeldInput::KeyInList::KeyInList(QObject* receiver, const QEvent& event) {
+    auto* window =
+        event.type() == QEvent::ShortcutOverride ? qobject_cast<QWindow*>(receiver) : nullptr;
+    if (!window || window->type() != Qt::Popup || !window->isVisible())
+        return;
+    m_list = window;
+    m_time = static_cast<const QKeyEvent&>(event).timestamp();
+}
+
+HeldInput::KeyInList::~KeyInList() {
+    if (m_list && !m_list->isVisible())
+        closingKey = m_time;
+}
+
 QObject* HeldInput::ReceiverOf(const QEvent& event, QObject* receiver) {
-    auto* window = event.isInputEvent() ? qobject_cast<QWindow*>(receiver) : nullptr;
-    if (!window)
-        return receiver;
-    const quint64 time = static_cast<const QInputEvent&>(event).timestamp();
-    if (event.type() == QEvent::ShortcutOverride && window->type() == Qt::Popup &&
-        window->isVisible())
-        lastKeyInList = time;
     const bool isKey = event.type() == QEvent::KeyPress || event.type() == QEvent::KeyRelease;
-    while (isKey && time > lastKeyInList && window && !window->isVisible())
+    auto* window = isKey ? qobject_cast<QWindow*>(receiver) : nullptr;
+    if (window && static_cast<const QKeyEvent&>(event).timestamp() == closingKey)
+        return receiver;
+    while (window && !window->isVisible())
         window = window->transientParent();
     return window ? window : receiver;
 }

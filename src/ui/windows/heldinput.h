@@ -1,6 +1,8 @@
 #pragma once
 
 #include <QObject>
+#include <QPointer>
+#include <QWindow>
 
 class QEvent;
 class QWidget;
@@ -35,6 +37,18 @@ void DropClicksAt(const QList<QWidget*>& places);
 /// Returns whether such clicks may still come.
 bool IsDroppingClicks();
 
+/// Exists while a window is asked whether it takes a key. Qt's lists close then, before the key
+/// itself comes, which must not go to the window below.
+class KeyInList {
+public:
+    KeyInList(QObject* receiver, const QEvent& event);
+    ~KeyInList();
+    Q_DISABLE_COPY_MOVE(KeyInList)
+
+private:
+    QPointer<QWindow> m_list;
+    quint64 m_time = 0;
+};
 /// Returns who gets the event now: a key for a list or window that has closed goes to the window
 /// below.
 QObject* ReceiverOf(const QEvent& event, QObject* receiver);

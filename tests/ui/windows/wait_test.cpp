@@ -2,6 +2,7 @@
 
 #include "ui/boxes/messagebox.h"
 #include "ui/user.h"
+#include "ui/windows/busyinput.h"
 #include "ui/windows/heldinput.h"
 #include "ui/windows/loadedwindows.h"
 
@@ -12,6 +13,7 @@
 #include <QPushButton>
 #include <QTimer>
 #include <QVBoxLayout>
+#include <QWindow>
 
 #include <gtest/gtest.h>
 
@@ -168,6 +170,28 @@ TEST(HeldInput, WhatIsTypedWhileAWindowClosesReachesTheOneBelowButNoQuestion) {
         EXPECT_EQ(below->saved, 1);
     }
     below->Unload();
+}
+
+TEST(HeldInput, WhatIsTypedBehindAListReachesTheWindowWhenTheListHasClosedMeanwhile) {
+    auto* window = new SavingWindow;
+    QWidget list(nullptr, Qt::Popup);
+    RunProgram({
+        [&] { window->Open(); },
+        [&] {
+            list.winId();
+            list.windowHandle()->setTransientParent(window->windowHandle());
+            list.show();
+        },
+        [&] {
+            User::Types(list, Qt::Key_A);
+            // A long statement holds the key back, and an earlier one closes the list.
+            EXPECT_TRUE(BusyInput::HasInput());
+            list.hide();
+            BusyInput::Deliver();
+        },
+        [&] { EXPECT_EQ(window->name->text(), u"a"); },
+    });
+    window->Unload();
 }
 
 TEST(Wait, AWindowClosedMeanwhileIsLeftAloneByItsInputAndOutlivesItsHandler) {
