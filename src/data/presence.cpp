@@ -121,7 +121,7 @@ void Presence::RequireKnown(std::optional<quint64> mark) const {
 DbError Presence::Unwritable() const {
     const QString text =
         u"База данных \"%1\" не может быть открыта: нельзя записать файл \"%2\" рядом с ней. "
-        u"Проверьте права на запись в эту папку."_s;
+        u"Проверьте подключение к сети и права на запись в эту папку."_s;
     return {DbError::Kind::Other, text.arg(m_database, FileOf(m_database))};
 }
 

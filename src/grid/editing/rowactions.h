@@ -29,7 +29,7 @@ RecordDeletion PrepareDeletion(const GridControl& grid, const QVariantList& book
 bool ConfirmDeletion(const QString& question, qsizetype rowCount, const QString& news = {});
 
 /// Calls `ask`, which returns false when the user cancels, and calls it again while others have
-/// linked more rows to the records during the question. `news` is then a paragraph that says so,
+/// linked other rows to the records during the question. `news` is then a paragraph that says so,
 /// and else empty. Returns false when the user cancels.
 bool AskWithLinks(const RecordDeletion& deletion,
                   const std::function<bool(const QString& news)>& ask);

@@ -21,6 +21,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
+/// Returns whether others keep the database from being read now.
 bool IsLocked() {
     try {
         const ReadLock lock(CDb::Instance().Con());

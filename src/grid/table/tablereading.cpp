@@ -197,6 +197,7 @@ void TableGrid::ShowSortMarks() {
 
 void TableGrid::ShowTotals(QueryCache* cache) {
     const ReadBatch batch(CDb::Instance().Con());
+    // A total that can't be read is skipped, and then only the last error tells of the lock.
     CurrentError& error = CurrentError::Last();
     error.Clear();
     try {

@@ -49,6 +49,7 @@ private:
     QPointer<QWindow> m_list;
     quint64 m_time = 0;
 };
+
 /// Returns who gets the event now: a key for a list or window that has closed goes to the window
 /// below.
 QObject* ReceiverOf(const QEvent& event, QObject* receiver);

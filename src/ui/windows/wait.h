@@ -2,10 +2,11 @@
 
 #include <QEventLoop>
 
-/// Processes events inside a handler. No other code may do so. Timers, painting and posted events
-/// run. Keys, clicks and the closing of windows are held back until the wait ends and then
-/// delivered in their order. Those for the button whose handler waited, and for windows that were
-/// closed meanwhile, are dropped.
+/// Processes events inside a handler. Only `AppWindow` may do so too, for its modal windows.
+/// Timers, painting and posted events run. Keys, clicks and the closing of windows are held back
+/// until the wait ends and then delivered in their order. Those for the button whose handler
+/// waited are dropped. Where a window was closed meanwhile, its clicks are dropped too, and its
+/// keys go to the window below.
 ///
 /// Any object may have been destroyed after a wait, so hold widgets in a QPointer. If a text only
 /// has to become visible, repaint its widget instead of waiting.
