@@ -156,11 +156,13 @@ TriggerRun RunTriggers(const RecordChange& change) {
             trigger.when == Trigger::When::FieldUpdate ? RenameOf(text) : std::nullopt;
         // A sub-select without a row stores an empty value of its type, not Null. One that can't
         // be worked out alone, because it names fields of the changed row, is left to the database.
-        if (!ExecuteSql(InlineUpdateSubselects(text).value_or(text))) {
+        const SqlResult result = ExecuteSql(InlineUpdateSubselects(text).value_or(text));
+        if (!result) {
             run.failure = FailureOf(trigger, change, text);
             continue;
         }
-        run.writtenTables += TableWrittenBy(text);
+        if (result.rows != 0)
+            run.writtenTables += TableWrittenBy(text);
         if (rename)
             run.renames.push_back(*rename);
     }
