@@ -121,7 +121,7 @@ TEST_F(GridTest, TheEmptyLineIsLeftBeforeItGoes) {
 TEST_F(RecordsetDatabase, AClickFindsItsRowAfterARequery) {
     ShownGrid shown;
     auto rows = std::make_shared<Recordset>();
-    rows->Open(u"SELECT * FROM People ORDER BY Name"_s, connection, Recordset::Keyset);
+    rows->Open(u"SELECT * FROM Person ORDER BY Name"_s, connection, Recordset::Keyset);
     shown.grid.ClearFields();
     shown.grid.SetDataSource(rows);
     shown.host.Log();
@@ -133,4 +133,82 @@ TEST_F(RecordsetDatabase, AClickFindsItsRowAfterARequery) {
     EXPECT_EQ(rows->Fields(u"Name"_s).Value(), u"Вера"_s);
     EXPECT_EQ(shown.grid.Row(), 1);
     EXPECT_EQ(Value(u"SELECT Name FROM Person WHERE ID = 1"_s), u"Яна"_s);
+
+    // Her tick is cleared too, and not only by a second click, which would hit another row.
+    shown.grid.FindColumn(u"Paid"_s)->Items().SetPresentation(ValueItems::CheckBox);
+    shown.Do("Name:0 'Юрий' Paid:1");
+    EXPECT_EQ(rows->Fields(u"Name"_s).Value(), u"Вера"_s);
+    EXPECT_EQ(shown.grid.Row(), 0);
+    EXPECT_FALSE(rows->Fields(u"Paid"_s).Value().toBool());
+}
+
+/// The rows move under the mouse when the one that was left is saved, and there is no room to
+/// scroll.
+TEST_F(RecordsetDatabase, ATickAndADoubleClickGoToTheRowThatWasClicked) {
+    ShownGrid shown;
+    auto rows = std::make_shared<Recordset>();
+    rows->Open(u"SELECT * FROM Person ORDER BY Name"_s, connection, Recordset::Keyset);
+    shown.grid.ClearFields();
+    shown.grid.SetDataSource(rows);
+    shown.grid.FindColumn(u"Paid"_s)->Items().SetPresentation(ValueItems::CheckBox);
+    shown.host.on = [&](const QString& event) {
+        if (event == u"AfterUpdate")
+            rows->Requery();
+    };
+    shown.Do("Name:0 'Яна' Paid:1");
+    shown.grid.Update();
+    EXPECT_EQ(Value(u"SELECT Name FROM Person WHERE Paid AND ID < 3"_s), u"Борис"_s);
+    shown.Do("Name:0 'Эмма'");
+    user.DoubleClick(CellOf(shown.grid, 1, u"Name"_s));
+    EXPECT_EQ(shown.grid.FindColumn(u"Name"_s)->Value(), u"Вера"_s);
+
+    shown.grid.SetHeadLines(2);
+    shown.host.on = [&](const QString& event) {
+        if (event == u"AfterUpdate") {
+            rows->Requery();
+            shown.grid.SetHeadLines(1);
+        }
+    };
+    shown.Do("Name:0 'Юлия'");
+    user.DoubleClick(CellOf(shown.grid, 1, u"Name"_s));
+    EXPECT_EQ(shown.grid.FindColumn(u"Name"_s)->Value(), u"Эмма"_s) << "all rows have moved";
+}
+
+TEST_F(RecordsetDatabase, ATickForADeletedRowGoesToNoOther) {
+    ShownGrid shown;
+    auto rows = std::make_shared<Recordset>();
+    rows->Open(u"SELECT * FROM Person"_s, connection, Recordset::Keyset);
+    shown.grid.ClearFields();
+    shown.grid.SetDataSource(rows);
+    shown.grid.FindColumn(u"Paid"_s)->Items().SetPresentation(ValueItems::CheckBox);
+    shown.host.on = [&](const QString& event) {
+        if (event == u"AfterUpdate") {
+            connection.Execute(u"DELETE FROM Person WHERE Name = 'Вера'"_s);
+            rows->Requery();
+        }
+    };
+    shown.Do("Name:0 'Яна' Paid:2");
+    shown.grid.Update();
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM Person WHERE Paid"_s).toInt(), 0);
+}
+
+/// Whoever goes on to the next new row must not type over a record that is already there.
+TEST_F(RecordsetDatabase, TheEmptyLineIsFoundBehindWhatOthersHaveAdded) {
+    ShownGrid shown;
+    auto rows = std::make_shared<Recordset>();
+    rows->Open(u"SELECT * FROM People ORDER BY Name"_s, connection, Recordset::Keyset);
+    shown.grid.ClearFields();
+    shown.grid.SetDataSource(rows);
+    shown.grid.SetAllowAddNew(true);
+    shown.host.on = [&](const QString& event) {
+        if (event == u"AfterUpdate") {
+            connection.Execute(u"INSERT INTO Person (Name) VALUES ('Глеб')"_s);
+            rows->Requery();
+        }
+    };
+    for (const char* way : {"Name:3 'Яна' Down", "'Ева' Tab Tab Tab Tab"}) {
+        SCOPED_TRACE(way);
+        shown.Do(way);
+        EXPECT_EQ(shown.grid.GetAddState(), GridControl::OnEmptyLine);
+    }
 }

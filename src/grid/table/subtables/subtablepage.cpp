@@ -214,6 +214,7 @@ void SubTablePage::Read() {
     const HoldEvents hold(*grdSub);
     const QVariant place = grdSub->Bookmark();
     ClearTotals(*grdSub);
+    const int line = grdSub->Row();
     try {
         if (!ShowRows(rows))
             return;
@@ -227,7 +228,9 @@ void SubTablePage::Read() {
     EnableButtons();
     if (!rows)
         return;
-    grdSub->SetBookmark(place);
+    // The second half of a double click must not hit another row.
+    if (grdSub->SetBookmark(place) && line >= 0)
+        grdSub->Scroll(0, grdSub->Row() - line);
     grdSub->SetSelBookmarks(marked);
     // They cost a query of their own, which waits until the user stays on a record.
     if (isFirst)

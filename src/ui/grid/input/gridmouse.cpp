@@ -1,7 +1,9 @@
 #include "ui/grid/input/gridmouse.h"
 
 #include "ui/grid/gridparts.h"
+#include "util/values/value.h"
 
+#include <QApplication>
 #include <QMouseEvent>
 #include <QScopedValueRollback>
 
@@ -18,6 +20,7 @@ void GridMouse::Press(QMouseEvent& event) {
 
     const Cell cell = CellAt(point);
     m_cell = {};
+    m_pressedAt = {};
     m_wasCurrent =
         cell.column && cell.line == m_parts.cursor.Line() && cell.column == m_parts.cursor.Column();
     if (!cell.column) {
@@ -26,6 +29,7 @@ void GridMouse::Press(QMouseEvent& event) {
     }
     if (isLeft)
         m_parts.marks.Set({});
+    const QVariant clicked = m_parts.model.Bookmark(cell.line);
     const QScopedValueRollback pressed(m_pressed, true);
     // If the clicked column can't have the focus, the cursor stays in its own.
     GridColumn* column = cell.column->AllowFocus() ? cell.column.data() : m_parts.cursor.Column();
@@ -34,11 +38,25 @@ void GridMouse::Press(QMouseEvent& event) {
     bool moved = m_parts.cursor.MoveTo(cell.line, *column);
     // The host may allow it in the new row.
     if (moved && cell.column && cell.column != column && cell.column->AllowFocus())
-        moved = m_parts.cursor.MoveTo(cell.line, *cell.column);
+        moved = m_parts.cursor.MoveTo(m_parts.cursor.Line(), *cell.column);
     if (!moved)
-        m_parts.cell.ReturnToText();
-    else if (isLeft)
-        m_cell = cell;
+        return m_parts.cell.ReturnToText();
+    // A handler may have gone elsewhere.
+    if (Values::HasValue(clicked) && m_parts.grid.Bookmark() != clicked)
+        return;
+    if (isLeft)
+        m_cell = {m_parts.cursor.Line(), cell.column};
+    m_pressedAt = event.globalPosition().toPoint();
+    m_pressedRow = m_parts.grid.Bookmark();
+}
+
+bool GridMouse::IsStill(const QMouseEvent& event) const {
+    return m_pressedAt && (event.globalPosition().toPoint() - *m_pressedAt).manhattanLength() <
+                              QApplication::startDragDistance();
+}
+
+bool GridMouse::IsInPressedRow() const {
+    return m_pressedAt && m_pressedRow == m_parts.grid.Bookmark();
 }
 
 void GridMouse::Move(QMouseEvent& event) {
@@ -47,8 +65,11 @@ void GridMouse::Move(QMouseEvent& event) {
 
 void GridMouse::Release(QMouseEvent& event) {
     const QPoint point = event.position().toPoint();
-    if (event.button() == Qt::LeftButton && m_cell.column && CellAt(point) == m_cell)
-        Click(point);
+    if (event.button() == Qt::LeftButton && m_cell.column && IsInPressedRow()) {
+        m_cell.line = m_parts.cursor.Line();
+        if (IsStill(event) || CellAt(point) == m_cell)
+            Click(point);
+    }
     m_cell = {};
     m_parts.frame.TellMouseUp(*m_parts.view.viewport(), point, event.button());
 }
@@ -70,8 +91,16 @@ void GridMouse::Click(QPoint point) {
 }
 
 void GridMouse::DoubleClick(QMouseEvent& event) {
+    // Both halves are meant for the row that the first one made current.
+    const QPoint point = event.position().toPoint();
+    if (IsStill(event) && IsInPressedRow() && CellAt(point).line != m_parts.cursor.Line()) {
+        m_cell = {};
+        m_pressedAt = {};
+        m_parts.Tell([&](GridEvents& events) { events.DblClick(m_parts.grid); });
+        return;
+    }
     Press(event);
-    const Cell cell = CellAt(event.position().toPoint());
+    const Cell cell = CellAt(point);
     // The first click has set the tick, and the second one must not clear it again.
     if (cell.column && cell.column->Items().GetPresentation() == ValueItems::CheckBox)
         m_cell = {};

@@ -4,6 +4,9 @@
 
 #include <QPoint>
 #include <QPointer>
+#include <QVariant>
+
+#include <optional>
 
 class QMouseEvent;
 struct GridParts;
@@ -28,6 +31,11 @@ private:
     };
 
     Cell CellAt(QPoint point) const;
+    /// Returns whether the mouse is where the button was pressed, even if the grid has moved.
+    bool IsStill(const QMouseEvent& event) const;
+    /// Returns whether the row in which the button was pressed is still current. It may have moved
+    /// away from the mouse, since saving the row before can sort all rows anew.
+    bool IsInPressedRow() const;
     /// Handles a click into the cell that was current before, or on a check box.
     void Click(QPoint point);
 
@@ -35,4 +43,7 @@ private:
     bool m_pressed = false;
     Cell m_cell;  ///< The cell in which the button was pressed.
     bool m_wasCurrent = false;
+    /// On the screen. None if the pressed row could not become current.
+    std::optional<QPoint> m_pressedAt;
+    QVariant m_pressedRow;
 };

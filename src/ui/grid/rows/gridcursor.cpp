@@ -5,6 +5,14 @@
 
 #include <utility>
 
+namespace {
+
+const QString recordIsGone = QStringLiteral(
+    "Этой записи здесь больше нет: её удалили или скрыли. "
+    "Проверьте, какая запись выбрана сейчас!");
+
+}  // namespace
+
 GridCursor::GridCursor(GridParts& parts) : QItemSelectionModel(&parts.model), m_parts(parts) {}
 
 int GridCursor::Line() const {
@@ -19,36 +27,40 @@ bool GridCursor::MoveTo(int line, GridColumn& column) {
     const auto ask = [&](GridEvents& events) { events.BeforeRowChange(m_parts.grid, cancel); };
     if (otherLine && (!m_parts.Tell(ask) || cancel))
         return false;
-    // Saving the present row may requery the recordset, so the new row is found again by its
-    // bookmark.
-    const QVariant bookmark =
-        otherLine && m_parts.row.IsPending() ? m_parts.model.Bookmark(line) : Values::Null();
+    // Saving the present row may requery the recordset, which then also holds what others have
+    // added. So the new row is found again by its bookmark, and the empty line as the last one.
+    const bool saves = otherLine && (m_parts.row.IsPending() || m_parts.cell.IsOpen());
+    const QVariant bookmark = saves ? m_parts.model.Bookmark(line) : Values::Null();
+    const bool toNewRow = line == m_parts.model.EmptyLine();
+    const int fromTop = line - m_parts.view.TopLine();
     if (!m_parts.cell.Close() || (otherLine && !m_parts.row.Write()))
         return false;
     if (m_parts.columns.IndexOf(column) < 0)
         return false;
     m_column = &column;
-    if (otherLine)
-        GoTo(line, bookmark);
+    const bool isThere = !otherLine || GoTo(line, bookmark, toNewRow);
+    // The second half of a double click must not hit another row.
+    if (saves)
+        m_parts.grid.Scroll(0, Line() - m_parts.view.TopLine() - fromTop);
     Show();
     Tell();
-    return true;
+    // What the user does next is not meant for the row that is in its place now.
+    return isThere || m_parts.Refuse({DbError::Kind::RowGone, recordIsGone});
 }
 
-void GridCursor::GoTo(int line, const QVariant& bookmark) {
+bool GridCursor::GoTo(int line, const QVariant& bookmark, bool toNewRow) {
     const auto hold = HoldHere();
     const std::shared_ptr<Recordset> rows = m_parts.model.Rows();
-    if (!m_parts.model.IsOpen())
-        return;
-    if (m_parts.grid.SetBookmark(bookmark))
-        return;
+    if (!m_parts.model.IsOpen() || m_parts.grid.SetBookmark(bookmark))
+        return true;
     // If the row was deleted, the one that is now in its place becomes current. The empty line may
     // have moved up, since discarding a new row removes a line above it.
     const int emptyLine = m_parts.model.EmptyLine();
-    const bool toEmptyLine = emptyLine >= 0 && line >= emptyLine;
+    const bool toEmptyLine = emptyLine >= 0 && (toNewRow || line >= emptyLine);
     rows->SetAbsolutePosition(toEmptyLine ? qint64(Recordset::AfterLast)
                                           : std::min<qint64>(line + 1, rows->RecordCount()));
     m_onEmptyLine = toEmptyLine;
+    return !Values::HasValue(bookmark);
 }
 
 void GridCursor::BackToEmptyLine() {

@@ -60,7 +60,8 @@ private:
 
     Spot Here() const;
     void CheckColumn();
-    void GoTo(int line, const QVariant& bookmark);
+    /// Returns false when the row with the bookmark is gone.
+    bool GoTo(int line, const QVariant& bookmark, bool toNewRow);
     void Show();
 
     GridParts& m_parts;
