@@ -58,8 +58,8 @@ QString CurrentRecord(const GridControl& grid) {
         .trimmed();
 }
 
-/// Returns what the first columns show of the current record, by which people know it, in a
-/// paragraph of its own.
+}  // namespace
+
 QString FirstValues(const GridControl& grid) {
     constexpr int enough = 3;
     QStringList texts;
@@ -74,7 +74,11 @@ QString FirstValues(const GridControl& grid) {
     return texts.isEmpty() ? QString() : u"\n\n"_s + texts.join(u", ");
 }
 
-}  // namespace
+bool ShowSingleMark(GridControl& grid) {
+    const QVariantList marked = grid.SelBookmarks();
+    return marked.size() != 1 || grid.Bookmark() == marked.front() ||
+           grid.SetBookmark(marked.front());
+}
 
 QString BuildDeleteConfirmation(const GridControl& grid, bool onlyLink, const QString& caption) {
     const qsizetype marked = grid.SelBookmarks().size();
@@ -82,7 +86,7 @@ QString BuildDeleteConfirmation(const GridControl& grid, bool onlyLink, const QS
                               ? u"выделенные записи (всего %1)"_s.arg(marked)
                               : CurrentRecord(grid) + (onlyLink ? u" - ссылку"_s : QString());
     return u"Удалить "_s + which + FromTable(grid, caption) + u'?' +
-           (marked > 0 ? QString() : FirstValues(grid));
+           (marked > 1 ? QString() : FirstValues(grid));
 }
 
 QString BuildDuplicateConfirmation(const GridControl& grid) {
@@ -159,6 +163,8 @@ bool DeleteSelectedRows(GridControl& grid) {
     bool isDeleted = false;
     RunRecordOperation(u"DeleteRows"_s, [&] {
         RecordDeletion deletion = PrepareDeletion(grid, rows);
+        if (!ShowSingleMark(grid))
+            return;
         const QString question = BuildDeleteConfirmation(grid);
         const auto ask = [&](const QString& news) {
             return ConfirmDeletion(question + BuildRemainingRowsWarning(deletion, {}),

@@ -34,6 +34,13 @@ bool ConfirmDeletion(const QString& question, qsizetype rowCount, const QString&
 bool AskWithLinks(const RecordDeletion& deletion,
                   const std::function<bool(const QString& news)>& ask);
 
+/// Returns what the first columns show of the current record, by which people know it, in a
+/// paragraph of its own.
+QString FirstValues(const GridControl& grid);
+/// When only one row is marked, makes it current, so that the user sees which record he deletes.
+/// Returns false when the present row can't be left.
+bool ShowSingleMark(GridControl& grid);
+
 /// Returns the question before the selected rows or the current one are deleted. With `onlyLink`
 /// the record itself stays, and `caption` names the link table.
 QString BuildDeleteConfirmation(const GridControl& grid, bool onlyLink = false,

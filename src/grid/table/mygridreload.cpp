@@ -191,7 +191,9 @@ bool MyGrid::Private::ReadTable(const GridReload& reload) {
             return false;
         panesAreCurrent = false;
         // Who marked three patients must not print all when he comes back to them.
-        const bool keepsMarks = (reload.keepSaved || reload.afterSave) && reload.goToId == 0;
+        // The marks of a typed query may belong to other records.
+        const bool keepsMarks =
+            (reload.keepSaved || reload.afterSave) && reload.goToId == 0 && !typed && !query;
         const QVariantList marked = keepsMarks ? MarksIn(rows) : QVariantList();
         if (!keepsMarks)
             for (GridControl* below : subTables->Grids())

@@ -66,6 +66,9 @@ QVariantList TableGrid::MarksIn(const std::shared_ptr<Recordset>& rows) const {
         missing += bookmark.toString();
     for (qint64 row = 1; row <= rows->RecordCount() && !missing.isEmpty(); ++row)
         missing.remove(rows->BookmarkAt(row).toString());
+    // A click at the left edge marks a row too, which counts only as long as it is the current one.
+    if (marked.size() == 1 && marked.front() != m_grid->Bookmark())
+        return {};
     marked.removeIf([&](const QVariant& each) { return missing.contains(each.toString()); });
     return marked;
 }

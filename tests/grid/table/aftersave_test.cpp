@@ -238,10 +238,10 @@ TEST_F(Records, StayMarkedUntilTheUserAsksForAReload) {
         grid.Refresh({.keepPoz = true, .keepSaved = true, .ifWritten = true});
     };
     Mark({3, 1, 2});
-    below.SetSelBookmarks({below.DataSource()->BookmarkAt(2)});
+    below.SetSelBookmarks({below.DataSource()->BookmarkAt(2), below.DataSource()->BookmarkAt(1)});
     comeBack();
     EXPECT_EQ(marked(grid.MainGrid()), u"3 1 2");
-    EXPECT_EQ(marked(below), u"2");
+    EXPECT_EQ(marked(below), u"2 1");
 
     // While a colleague saves, the rows can't be read, and then they are read by themselves.
     sqlite3_busy_timeout(db.Con().File().Handle(), 0);
@@ -255,19 +255,27 @@ TEST_F(Records, StayMarkedUntilTheUserAsksForAReload) {
     for (const QDeadlineTimer deadline(10'000); problem.isVisible() && !deadline.hasExpired();)
         QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
     EXPECT_EQ(marked(grid.MainGrid()), u"3 1 2");
-    EXPECT_EQ(marked(below), u"2");
+    EXPECT_EQ(marked(below), u"2 1");
 
     db.Con().Execute(u"DELETE FROM tblMain WHERE ID = 2"_s);
     Set(u"1.qdfMain.GridSort"_s, u"Name DESC"_s);
     comeBack();
     EXPECT_EQ(marked(grid.MainGrid()), u"3 1");
-    EXPECT_EQ(marked(below), u"2");
+    EXPECT_EQ(marked(below), u"2 1");
     grid.GoToRecord(u"3"_s);
     grid.GoToRecord(u"1"_s);
     EXPECT_EQ(marked(below), u"");
-    below.SetSelBookmarks({below.DataSource()->BookmarkAt(2)});
+    below.SetSelBookmarks({below.DataSource()->BookmarkAt(2), below.DataSource()->BookmarkAt(1)});
     Press(u"Refresh"_s);
     EXPECT_EQ(marked(grid.MainGrid()) + marked(below), u"");
+
+    for (const int current : {1, 3}) {
+        grid.GoToRecord(QString::number(current));
+        Mark({1});
+        db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Аня')"_s);
+        comeBack();
+        EXPECT_EQ(marked(grid.MainGrid()), current == 1 ? u"1" : u"");
+    }
 
     // Here a bookmark is only the number of a row.
     db.Con().Execute(u"CREATE VIEW qdfCities AS SELECT DISTINCT City FROM tblMain"_s);

@@ -137,3 +137,26 @@ TEST_F(GridTest, RecordSelectorsMarkRows) {
     Do("Ctrl+Down Shift+Up");
     EXPECT_EQ(grid.SelBookmarks().size(), 1) << "the empty line is no row to delete";
 }
+
+TEST_F(GridTest, TheMarkOfOneRowIsForgottenInAnother) {
+    const std::function<void()> ways[] = {[&] { Do("Down"); },
+                                          [&] { user.RightClick(CellOf(grid, 2, u"Age"_s)); },
+                                          [&] { people->Find(u"Age = 50"_s); }};
+    for (const auto& turn : ways) {
+        user.Click(SelectorOf(grid, 0));
+        EXPECT_EQ(grid.SelBookmarks().size(), 1);
+        turn();
+        EXPECT_TRUE(grid.SelBookmarks().isEmpty());
+    }
+    for (const auto& [modifier, count] :
+         {std::pair(Qt::ShiftModifier, 3), {Qt::ControlModifier, 2}}) {
+        user.Click(SelectorOf(grid, 0));
+        Do("Down");
+        user.Click(SelectorOf(grid, 2), modifier);
+        EXPECT_EQ(grid.SelBookmarks().size(), count) << "several are marked with keys in between";
+    }
+    user.Click(SelectorOf(grid, 0), Qt::ControlModifier);
+    EXPECT_EQ(grid.SelBookmarks().size(), 1);
+    user.RightClick(CellOf(grid, 0, u"Age"_s));
+    EXPECT_TRUE(grid.SelBookmarks().isEmpty()) << "the menu is meant for the current row";
+}

@@ -135,16 +135,19 @@ void DeleteMany(MyGrid& grid, bool all) {
         return messages.ShowMessage(BuildKeptRowsText(grid.RecordCount()).trimmed(),
                                     Messages::Icon::Information);
     RecordDeletion records = PrepareDeletion(rows, chosen);
+    if (!all && !ShowSingleMark(rows))
+        return;
     const std::vector<LinkedTable> linked = records.LinkedTables();
     const QString caption = grid.TableCaption();
 
     const bool isFiltered = grid.RecordCount() < grid.TotalCount();
     const QString which = !all ? u"выделенные"_s : isFiltered ? u"все показанные"_s : u"ВСЕ"_s;
     const qsizetype kept = all ? grid.RecordCount() - chosen.size() : 0;
+    const QString name = !all && chosen.size() == 1 ? FirstValues(rows) : QString();
     const auto ask = [&](const QString& news) {
-        return messages.AskDestructive(
-                   QuestionFor(grid, records, which, linked) + BuildKeptRowsText(kept) + news,
-                   u"Подтверждение удаления записей"_s) &&
+        return messages.AskDestructive(QuestionFor(grid, records, which, linked) + name +
+                                           BuildKeptRowsText(kept) + news,
+                                       u"Подтверждение удаления записей"_s) &&
                // The question lets events run, which may have closed the table.
                (!all || rows.DataSource());
     };

@@ -183,7 +183,8 @@ void SubTablePage::Unlink() {
     const QVariantList values =
         SplitValues(GetChosenValues(*grdSub, {.name = m_query.boundField}, u", "_s));
     int count = 0;
-    if (!RunRecordOperation(u"DeleteMiddleTableLink"_s, [&] { count = links.Count(values); }))
+    if (!RunRecordOperation(u"DeleteMiddleTableLink"_s, [&] { count = links.Count(values); }) ||
+        !ShowSingleMark(*grdSub))
         return;
     QString question = BuildDeleteConfirmation(
         *grdSub, true, grdSub->SelBookmarks().isEmpty() ? m_query.links.table : QString());

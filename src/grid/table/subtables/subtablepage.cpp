@@ -199,8 +199,9 @@ void SubTablePage::Read() {
         const OpenedRows opened = OpenRows();
         rows = opened.rows;
         isSortLost = opened.problem.has_value();
-        // Another record above, or another sort, gives another query.
-        if (former && former->Source() == rows->Source())
+        // Another record above, or another sort, gives another query. A single mark mostly comes
+        // from a click that chose a row, and is soon forgotten.
+        if (former && former->Source() == rows->Source() && grdSub->SelBookmarks().size() > 1)
             marked = MarksIn(rows);
         m_problem->ShowProblem(GetRecordRulesProblem(DbTable()));
     } catch (const DbError& error) {
@@ -213,8 +214,8 @@ void SubTablePage::Read() {
     const bool isFirst = !grdSub->HasDataColumns();
     const HoldEvents hold(*grdSub);
     const QVariant place = grdSub->Bookmark();
-    ClearTotals(*grdSub);
     const int line = grdSub->Row();
+    ClearTotals(*grdSub);
     try {
         if (!ShowRows(rows))
             return;

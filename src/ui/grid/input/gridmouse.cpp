@@ -27,9 +27,11 @@ void GridMouse::Press(QMouseEvent& event) {
         m_parts.cell.TakeFocus();
         return;
     }
+    const QVariant clicked = m_parts.model.Bookmark(cell.line);
     if (isLeft)
         m_parts.marks.Set({});
-    const QVariant clicked = m_parts.model.Bookmark(cell.line);
+    else
+        m_parts.marks.TurnTo(clicked);
     const QScopedValueRollback pressed(m_pressed, true);
     // If the clicked column can't have the focus, the cursor stays in its own.
     GridColumn* column = cell.column->AllowFocus() ? cell.column.data() : m_parts.cursor.Column();

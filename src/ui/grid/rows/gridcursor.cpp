@@ -116,6 +116,8 @@ void GridCursor::Tell() {
         return;
     m_changed = false;
     const Spot last = std::exchange(m_told, here);
+    if (here.bookmark != last.bookmark)
+        m_parts.marks.TurnTo(here.bookmark);
     m_parts.Tell(
         [&](GridEvents& events) { events.RowColChange(m_parts.grid, last.bookmark, last.column); });
 }

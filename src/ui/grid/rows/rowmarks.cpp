@@ -4,6 +4,10 @@
 #include "util/values/value.h"
 
 void RowMarks::Set(const QList<QVariant>& bookmarks) {
+    // Another row may stand in its line by the time that the user marks again.
+    if (bookmarks.isEmpty())
+        m_anchor = -1;
+    m_left = {};
     if (bookmarks == m_bookmarks)
         return;
     m_bookmarks = bookmarks;
@@ -12,6 +16,17 @@ void RowMarks::Set(const QList<QVariant>& bookmarks) {
         m_texts.insert(bookmark.toString());
     m_parts.view.RepaintCells();
     m_parts.Tell([&](GridEvents& events) { events.SelChange(m_parts.grid); });
+}
+
+void RowMarks::TurnTo(const QVariant& bookmark) {
+    if (m_bookmarks.size() != 1 || m_bookmarks.front() == bookmark)
+        return;
+    // Whoever then marks more rows with Shift or Ctrl means this one too.
+    const int anchor = m_anchor;
+    const QVariant left = m_bookmarks.front();
+    Set({});
+    m_anchor = anchor;
+    m_left = left;
 }
 
 void RowMarks::Extend(int from, int to) {
@@ -38,6 +53,8 @@ void RowMarks::Click(int line, Qt::KeyboardModifiers modifiers) {
     m_anchor = line;
     if (modifiers & Qt::ControlModifier) {
         marked = m_bookmarks;
+        if (Values::HasValue(m_left) && m_left != bookmark)
+            marked += m_left;
         if (marked.removeAll(bookmark) > 0)
             return Set(marked);
     }

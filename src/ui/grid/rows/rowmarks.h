@@ -20,6 +20,9 @@ public:
     /// Handles a click on a selector. It marks only this row; with Ctrl it adds or removes the
     /// mark, and with Shift it marks all rows from the one that was clicked before.
     void Click(int line, Qt::KeyboardModifiers modifiers);
+    /// Called when another row has become current, or the user has clicked into one. Forgets a
+    /// single mark elsewhere, since the next command is meant for this row.
+    void TurnTo(const QVariant& bookmark);
     /// Marks the rows between the two lines after the cursor was moved with Shift.
     void Extend(int from, int to);
 
@@ -28,4 +31,5 @@ private:
     QList<QVariant> m_bookmarks;
     QSet<QString> m_texts;
     int m_anchor = -1;
+    QVariant m_left;  ///< The single mark that `TurnTo` has forgotten last.
 };

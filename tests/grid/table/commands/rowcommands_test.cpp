@@ -58,6 +58,17 @@ TEST_F(Records, AreMarkedAndDeletedByKey) {
         u"\"qdfMain\": 2, \"tblVisits\": 2, \"tblDrugs\" (ссылки): 2"));
 }
 
+TEST_F(Records, AreNamedWhenOnlyOneIsMarked) {
+    Open(u"qdfMain"_s);
+    Mark({3});
+    grid.GoToRecord(u"1"_s);
+    told.answer = false;
+    Press(u"Delete"_s);
+    EXPECT_TRUE(told.questions.value(0).contains(u"Борис"_s))
+        << qPrintable(told.questions.join(u' '));
+    EXPECT_EQ(Current(u"ID"_s), u"3") << "and stands before the user's eyes";
+}
+
 TEST_F(Records, MayBeGoneAlready) {
     Open(u"qdfMain"_s);
     db.Con().Execute(u"DELETE FROM tblMain WHERE ID = 1"_s);
