@@ -160,3 +160,28 @@ TEST_F(GridTest, TheMarkOfOneRowIsForgottenInAnother) {
     user.RightClick(CellOf(grid, 0, u"Age"_s));
     EXPECT_TRUE(grid.SelBookmarks().isEmpty()) << "the menu is meant for the current row";
 }
+
+TEST_F(GridTest, AClickMarksOneRowAlsoWhenTheHandSlips) {
+    Spot selector = SelectorOf(grid, 0);
+    selector.point.ry() += view.rowHeight(0) / 2 - 4;
+    user.Drag(selector, selector.point + QPoint(0, 6));
+    EXPECT_EQ(grid.SelBookmarks().size(), 1);
+    user.Drag(selector, selector.point + QPoint(0, view.rowHeight(0)));
+    EXPECT_EQ(grid.SelBookmarks().size(), 2);
+}
+
+/// There the rows end at the lower edge, and don't begin at the upper one.
+TEST_F(GridTest, TheMiddleOfASelectorMarksAtTheEndOfAListToo) {
+    for (int i = 0; i < 30; ++i) {
+        people->AddNew();
+        people->Update();
+    }
+    for (int more = 0; more < view.rowHeight(0); ++more) {
+        grid.resize(grid.width(), 200 + more);
+        QCoreApplication::processEvents();
+        grid.SetSelBookmarks({});
+        Do("Ctrl+Up Ctrl+Down");
+        user.Click(SelectorOf(grid, 30));
+        EXPECT_EQ(grid.SelBookmarks(), QList{people->BookmarkAt(31)}) << more;
+    }
+}

@@ -3,11 +3,13 @@
 #include "ui/grid/frame/gridscale.h"
 #include "ui/grid/gridparts.h"
 
+#include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QStyleOptionHeader>
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 using namespace Qt::StringLiterals;
@@ -66,10 +68,11 @@ void GridSelectors::paintSection(QPainter* painter, const QRect& rect, int line)
 }
 
 bool GridSelectors::IsEdge(int y) const {
+    // Scrolled to the end, the rows don't begin at the top.
     const int reach = 2;
-    const int height = defaultSectionSize();
-    return m_parts.settings.allowRowSizing && logicalIndexAt(y - reach) >= 0 &&
-           (y + reach) % height <= 2 * reach && y > reach;
+    const int above = logicalIndexAt(y - reach);
+    return m_parts.settings.allowRowSizing && y > reach && above >= 0 &&
+           above != logicalIndexAt(y + reach);
 }
 
 void GridSelectors::mousePressEvent(QMouseEvent* event) {
@@ -85,7 +88,10 @@ void GridSelectors::mousePressEvent(QMouseEvent* event) {
     } else if (GridColumn* column = m_parts.cursor.Column(); line >= 0 && column) {
         m_isMarking = m_parts.cursor.MoveTo(line, *column);
         if (m_isMarking)
-            m_parts.marks.Click(line, event->modifiers());
+            m_parts.marks.Click(m_parts.cursor.Line(), event->modifiers());
+        // The marked row may have moved away from the mouse.
+        m_markedFrom = point.y();
+        m_markedTo = logicalIndexAt(point);
     }
 }
 
@@ -96,8 +102,14 @@ void GridSelectors::mouseMoveEvent(QMouseEvent* event) {
         const int moved = point.y() - m_sizedFrom;
         m_parts.grid.SetRowHeight(moved ? FromScaledPixels(std::max(1, m_shownBefore + moved))
                                         : m_heightBefore);
-    } else if (m_isMarking && logicalIndexAt(point) >= 0) {
-        m_parts.marks.Click(logicalIndexAt(point), Qt::ShiftModifier);
+    } else if (const int line = logicalIndexAt(point); m_isMarking && line >= 0) {
+        // A click must not mark the next row because the hand has slipped.
+        if (m_markedFrom >= 0 &&
+            std::abs(point.y() - m_markedFrom) < QApplication::startDragDistance())
+            return;
+        m_markedFrom = -1;
+        if (std::exchange(m_markedTo, line) != line)
+            m_parts.marks.Click(line, Qt::ShiftModifier);
     } else {
         setCursor(IsEdge(point.y()) ? Qt::SplitVCursor : Qt::ArrowCursor);
     }

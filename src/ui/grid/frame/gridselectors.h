@@ -26,6 +26,9 @@ private:
 
     GridParts& m_parts;
     bool m_isMarking = false;
+    /// Where the user pressed a selector, or -1 once the mouse has left that place.
+    int m_markedFrom = -1;
+    int m_markedTo = -1;     ///< The line under the mouse up to which rows are marked.
     int m_sizedFrom = -1;    ///< The place where the user pressed the lower edge of a row, or -1.
     int m_heightBefore = 0;  ///< The height before the drag, in twips.
     int m_shownBefore = 0;
