@@ -15,6 +15,7 @@ struct KeptLocks {
     QByteArrayView fileSystem;
     QByteArrayView option;  ///< Empty if all options are meant.
     QString cure;
+    bool ifMissing = false;  ///< The connection is meant that lacks the option.
 };
 
 const QList<KeptLocks>& AllKeptLocks() {
@@ -22,9 +23,14 @@ const QList<KeptLocks>& AllKeptLocks() {
     static const QString nolock = u"Подключите папку без параметра nolock."_s;
     static const QString localLock = u"Подключите папку без параметра local_lock."_s;
     static const QString mount = u"Подключите папку по SMB или NFS командой mount."_s;
+    // The server lends the file to a computer that is alone in it. If that one is lost and comes
+    // back, it still trusts its own memory, and writes old pages over the work of others.
+    static const QString lease = u"Подключите папку с параметром nolease."_s;
     static const QList<KeptLocks> list = {
         {"cifs", "nobrl", nobrl},
         {"smb3", "nobrl", nobrl},
+        {"cifs", "nolease", lease, true},
+        {"smb3", "nolease", lease, true},
         {"nfs", "nolock", nolock},
         {"nfs", "local_lock=all", localLock},
         {"nfs", "local_lock=posix", localLock},
@@ -48,7 +54,7 @@ QString NetworkFolder::CureForLocks(const QByteArray& mounts, quint64 id) {
         const QList<QByteArray> options = words.last().split(',');
         for (const KeptLocks& kept : AllKeptLocks())
             if (words.first() == kept.fileSystem &&
-                (kept.option.isEmpty() || options.contains(kept.option)))
+                (kept.option.isEmpty() || options.contains(kept.option) != kept.ifMissing))
                 return kept.cure;
     }
     return {};

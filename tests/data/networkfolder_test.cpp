@@ -11,7 +11,8 @@ TEST(NetworkFolder, IsRefusedWhereLocksReachNobody) {
     };
     const Case cases[] = {
         {"/ / rw,relatime shared:1 - ext4 /dev/sda1 rw", {}},
-        {"/ /mnt/nobrl rw - cifs //nas/nobrl rw,vers=3.0,serverino", {}},
+        {"/ /mnt/nobrl rw - cifs //nas/nobrl rw,vers=3.0,nolease", {}},
+        {"/ /mnt/a rw - cifs //nas/nolease rw,vers=3.0,serverino", u"nolease"_s},
         {"/ /mnt/a rw shared:9 master:2 - cifs //nas/a\\040-\\040b rw,nobrl,soft", u"nobrl"_s},
         {"/ /mnt/a rw - smb3 //nas/a rw,nobrl", u"nobrl"_s},
         {"/ /mnt/a rw - nfs nas:/a rw,vers=3,local_lock=none", {}},
