@@ -5,8 +5,10 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QPushButton>
+#include <QWindow>
 
 #include <utility>
 
@@ -14,8 +16,11 @@ namespace {
 
 QString nextCancelText;
 
-/// Qt presses a button by its plain letter, so that somebody who goes on typing would answer a
-/// question that he has not read. Here a letter works only with Alt.
+/// Whoever looks at his paper goes on typing and must not answer a question that he has not read.
+/// Qt presses a button by its plain letter, a blank presses the current one, and Tab leads to
+/// another. So letters are dropped here, and after them all keys until he pauses, and also the
+/// first Enter behind a pause. A blank belongs to his text when it follows a letter, or comes
+/// before anybody could have seen the message.
 class Question : public QMessageBox {
 public:
     explicit Question(const MsgBoxText& text)
@@ -25,15 +30,35 @@ public:
         setTextFormat(Qt::PlainText);
         setTextInteractionFlags(Qt::TextSelectableByMouse);
         setDefaultButton(text.defaultButton);
+        qApp->installEventFilter(this);
+        m_open.start();
     }
 
-protected:
-    void keyPressEvent(QKeyEvent* event) override {
-        const bool isTyped = !event->text().isEmpty() && event->text().front().isPrint();
-        const auto held = event->modifiers() & (Qt::AltModifier | Qt::ControlModifier);
-        if (!isTyped || held)
-            QMessageBox::keyPressEvent(event);
+    bool eventFilter(QObject* receiver, QEvent* event) override {
+        return event->type() == QEvent::KeyPress && receiver == windowHandle() &&
+               BelongsToText(static_cast<const QKeyEvent&>(*event));
     }
+
+private:
+    bool BelongsToText(const QKeyEvent& key) {
+        const bool isText = !key.text().isEmpty() && key.text().front().isPrint() &&
+                            !(key.modifiers() & (Qt::AltModifier | Qt::ControlModifier));
+        const bool isLetter = isText && key.key() != Qt::Key_Space;
+        const bool goesOn = m_typed.isValid() && m_typed.elapsed() < 1000;
+        if (isLetter || (goesOn && key.key() == Qt::Key_Tab)) {
+            m_typed.start();
+            m_hasEnded = false;
+        }
+        // Whoever presses Enter once more has seen the question.
+        const bool isEnter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+        const bool endsText = isEnter && m_typed.isValid() && !std::exchange(m_hasEnded, true);
+        return isLetter || goesOn || endsText ||
+               (isText && (m_typed.isValid() || m_open.elapsed() < 300));
+    }
+
+    QElapsedTimer m_open;
+    QElapsedTimer m_typed;
+    bool m_hasEnded = false;  ///< Enter was pressed behind the text.
 };
 
 }  // namespace

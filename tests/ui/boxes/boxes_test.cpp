@@ -4,6 +4,7 @@
 #include "ui/boxes/messagebox.h"
 #include "ui/user.h"
 #include "ui/windows/pointer.h"
+#include "ui/windows/wait.h"
 
 #include <QApplication>
 #include <QFile>
@@ -62,7 +63,7 @@ TEST(MsgBox, TheHookNamesTheCancelButtonOfTheNextBoxOnly) {
     EXPECT_EQ(Answer<Button>(ask, pressEsc(u"Отмена"_s, true)), QMessageBox::Cancel);
 }
 
-TEST(MsgBox, APlainLetterAnswersNoQuestion) {
+TEST(MsgBox, WhoeverGoesOnTypingAnswersNoQuestion) {
     const auto ask = [] {
         return MsgBox({.text = u"Сохранить изменения?"_s,
                        .buttons = QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel,
@@ -73,8 +74,10 @@ TEST(MsgBox, APlainLetterAnswersNoQuestion) {
             auto& box = Shown<QMessageBox>();
             QAbstractButton& no = *box.button(QMessageBox::No);
             no.setText(u"&Нет"_s);
-            User::Type(u"н"_s);
+            User::Type(u"н \t "_s);
             EXPECT_FALSE(no.isDown());
+            Pause(1.05);
+            User::Type(u" \n"_s);
             User::Types(box, key, modifiers);
         });
     };
