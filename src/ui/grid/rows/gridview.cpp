@@ -88,7 +88,8 @@ bool GridView::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event
 void GridView::CloseBox(QWidget& box) {
     const QScopedValueRollback closing(m_closing, true);
     // Qt hides the box first, and the focus would then move to the next control.
-    if (box.isAncestorOf(QApplication::focusWidget()))
+    // Right after a list has closed, its own window isn't active yet.
+    if (box.isAncestorOf(window()->focusWidget()))
         setFocus();
     QTableView::closeEditor(&box, QAbstractItemDelegate::NoHint);
 }
