@@ -1,11 +1,13 @@
 #include "ui/windows/heldinput.h"
 
 #include "ui/windows/runlater.h"
+#include "util/messages.h"
 
 #include <QAbstractButton>
 #include <QAbstractEventDispatcher>
 #include <QAction>
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QPointer>
@@ -15,6 +17,8 @@
 
 #include <algorithm>
 #include <utility>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -28,6 +32,8 @@ QList<QPointer<QWidget>> closing;
 QList<QPointer<QWidget>> replaced;
 /// A click at one of them has been dropped.
 bool hasMissed = false;
+/// Runs since the last key that was dropped after such a click.
+QElapsedTimer missedKey;
 /// When the key was pressed that closed a list last.
 quint64 closingKey = 0;
 
@@ -55,10 +61,24 @@ bool IsMissed(const QObject* receiver, QEvent::Type type) {
     return hasMissed;
 }
 
+/// The rest of a text whose beginning was dropped must not go to the former cell.
+bool IsRestOfMissedText(QEvent::Type type) {
+    constexpr int pause = 700;
+    if (type == QEvent::MouseButtonPress || (missedKey.isValid() && missedKey.hasExpired(pause)))
+        missedKey.invalidate();
+    const bool isRest = missedKey.isValid() && type == QEvent::KeyPress;
+    if (isRest)
+        missedKey.start();
+    return isRest;
+}
+
 void HeldInputIsDelivered() {
     waited.clear();
     replaced.clear();
-    hasMissed = false;
+    if (std::exchange(hasMissed, false)) {
+        missedKey.start();
+        Messages::Installed().ShowNotice(u"Таблица обновилась, щёлкните ещё раз"_s, 5);
+    }
     for (const QPointer<QWidget>& window : std::exchange(closing, {})) {
         const QWidget* modal = QApplication::activeModalWidget();
         if (window && (!modal || modal == window))
@@ -149,7 +169,7 @@ bool HeldInput::IsDropped(QObject* receiver, const QEvent& event) {
     // Qt needs every release to know which buttons are pressed.
     const bool release =
         event.type() == QEvent::MouseButtonRelease || event.type() == QEvent::KeyRelease;
-    if (!release && IsMissed(receiver, event.type()))
+    if (!release && (IsMissed(receiver, event.type()) || IsRestOfMissedText(event.type())))
         return true;
     if (const auto* window = qobject_cast<QWindow*>(receiver))
         return !window->isVisible() && !release;

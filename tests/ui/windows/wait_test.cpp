@@ -128,14 +128,18 @@ TEST(HeldInput, AClickAtWhatHasBeenReplacedIsDroppedWithWhatFollows) {
         },
         &User::Rest,
         [&] {
+        [&] { User::Types(*window, Qt::Key_C); },
             EXPECT_EQ(window->applied, 0);
             EXPECT_EQ(window->name->text(), u"a");
             User::Clicks(*window->apply);
         },
         [&] {
+            User::Clicks(*window->name);
+            User::Types(*window, Qt::Key_D);
             EXPECT_EQ(window->applied, 1);
             window->Unload();
         },
+            EXPECT_EQ(window->name->text(), u"ad");
     });
 }
 
