@@ -79,6 +79,8 @@ TEST(Wait, FiveTimesOkSaveOnceHoweverItIsPressed) {
                 };
                 press(*window);
             },
+            // On a busy machine the held presses may still be on their way.
+            &User::Rest,
             [&] {
                 EXPECT_EQ(window->saved, 1);
                 press(*window);
@@ -126,20 +128,20 @@ TEST(HeldInput, AClickAtWhatHasBeenReplacedIsDroppedWithWhatFollows) {
             User::Types(*window, Qt::Key_B);
             HeldInput::DropClicksAt({window->apply});
         },
+        [&] { User::Types(*window, Qt::Key_C); },
         &User::Rest,
         [&] {
-        [&] { User::Types(*window, Qt::Key_C); },
             EXPECT_EQ(window->applied, 0);
             EXPECT_EQ(window->name->text(), u"a");
             User::Clicks(*window->apply);
-        },
-        [&] {
             User::Clicks(*window->name);
             User::Types(*window, Qt::Key_D);
+        },
+        [&] {
             EXPECT_EQ(window->applied, 1);
+            EXPECT_EQ(window->name->text(), u"ad");
             window->Unload();
         },
-            EXPECT_EQ(window->name->text(), u"ad");
     });
 }
 
