@@ -25,15 +25,19 @@ TEST_F(Shell, ATabWhoseViewNeverEndsOpensWithTheReason) {
     } patience;
     for (int i = 0; i < 100; ++i)
         db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Анна')"_s);
-    db.Con().Execute(u"DROP VIEW qdfMain"_s);
-    db.Con().Execute(
-        u"CREATE VIEW qdfMain AS SELECT tblMain.* FROM tblMain, tblMain AS a, tblMain AS b, "
-        u"tblMain "
-        u"AS c, tblMain AS d WHERE a.ID + b.ID + c.ID + d.ID + tblMain.ID < 0"_s);
     MainWindow().show();
-    RefreshTabs();
-    const auto* grid = GetTabGrid(0);
-    EXPECT_TRUE(grid->findChild<QLabel*>(u"lblError"_s)->text().contains(u"остановлен"));
+    // Without a key, all rows are read at once.
+    for (const QString& select : {u"SELECT tblMain.*"_s, u"SELECT DISTINCT tblMain.Name"_s}) {
+        SCOPED_TRACE(select.toStdString());
+        db.Con().Execute(u"DROP VIEW qdfMain"_s);
+        db.Con().Execute(u"CREATE VIEW qdfMain AS "_s + select +
+                         u" FROM tblMain, tblMain AS a, tblMain AS b, tblMain AS c, tblMain AS d "
+                         u"WHERE a.ID + b.ID + c.ID + d.ID + tblMain.ID < 0"_s);
+        RefreshTabs();
+        auto* grid = GetTabGrid(0);
+        grid->Refresh();
+        EXPECT_TRUE(grid->findChild<QLabel*>(u"lblError"_s)->text().contains(u"остановлен"));
+    }
     EXPECT_FALSE(patience.told.filter(u"нажмите Esc"_s).isEmpty());
     EXPECT_EQ(told.boxes + told.errors, QStringList());
 }

@@ -97,5 +97,7 @@ std::shared_ptr<Recordset> TypedQuery::Open() const {
     auto rows = std::make_shared<Recordset>();
     rows->Open(sql, CDb::Instance().Con(), Recordset::Keyset,
                mayBeChanged ? Recordset::Optimistic : Recordset::ReadOnlyLock);
+    // Without a key field the rows are read only now, and the user may stop that.
+    (void)rows->RecordCount();
     return rows;
 }

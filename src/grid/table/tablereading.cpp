@@ -22,8 +22,16 @@ using namespace Qt::StringLiterals;
 // A table on screen is read here: its rows, its columns with their sort, and its totals.
 
 TableGrid::OpenedRows TableGrid::OpenRows() {
-    auto rows = std::make_shared<Recordset>();
-    if (OpenRecordset(*rows, RowsSql()))
+    std::shared_ptr<Recordset> rows;
+    const auto open = [&](const QString& sql) {
+        rows = std::make_shared<Recordset>();
+        const bool isOpen = OpenRecordset(*rows, sql);
+        // Without a key field the rows are read only now, and the user may stop that.
+        if (isOpen)
+            (void)rows->RecordCount();
+        return isOpen;
+    };
+    if (open(RowsSql()))
         return {rows};
     const CurrentError first = CurrentError::Last();
     // While others write, or when the user did not want to wait, nothing is wrong with the query.
@@ -31,8 +39,7 @@ TableGrid::OpenedRows TableGrid::OpenRows() {
         first.kind != DbError::Kind::Locked && first.kind != DbError::Kind::Stopped;
     for (QString sql = isFault ? SimplerRowsSql() : QString(); !sql.isEmpty();
          sql = SimplerRowsSql()) {
-        rows = std::make_shared<Recordset>();
-        if (!OpenRecordset(*rows, sql))
+        if (!open(sql))
             continue;
         m_table.sort.clear();
         return {rows, first};
@@ -59,6 +66,9 @@ QVariantList TableGrid::MarksIn(const std::shared_ptr<Recordset>& rows) const {
     QVariantList marked = m_grid->SelBookmarks();
     if (marked.isEmpty() || rows == m_grid->DataSource())
         return marked;
+    // A click at the left edge marks a row too, which counts only as long as it is the current one.
+    if (marked.size() == 1 && marked.front() != m_grid->Bookmark())
+        return {};
     if (!rows || !CDb::Instance().Con().Describe(rows->Source()).keyed)
         return {};
     QSet<QString> missing;
@@ -66,9 +76,6 @@ QVariantList TableGrid::MarksIn(const std::shared_ptr<Recordset>& rows) const {
         missing += bookmark.toString();
     for (qint64 row = 1; row <= rows->RecordCount() && !missing.isEmpty(); ++row)
         missing.remove(rows->BookmarkAt(row).toString());
-    // A click at the left edge marks a row too, which counts only as long as it is the current one.
-    if (marked.size() == 1 && marked.front() != m_grid->Bookmark())
-        return {};
     marked.removeIf([&](const QVariant& each) { return missing.contains(each.toString()); });
     return marked;
 }
