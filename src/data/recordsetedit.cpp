@@ -190,6 +190,7 @@ bool Recordset::Private::CompleteUnansweredSave() {
     pending.mode = EditInProgress;
     pending.read = save.written;
     pending.changes = std::move(later);
+    Q_EMIT q->RowChanged(Position());
     Save();
     return true;
 }

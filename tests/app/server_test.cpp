@@ -403,7 +403,7 @@ TEST_F(WorkOnABadLine, WhoeverFollowsTheAdviceAddsAPatientOnce) {
     forgetful.writeCommit = u"SELECT ?, %1, %2"_s;
 
     const std::tuple<QString, std::function<void(QString)>, std::function<void()>> ways[] = {
-        {u"нажмите Esc"_s, addRow, dropRow}, {u"нажмите \"Отмена\""_s, addCard, dropCard}};
+        {u"потом Esc"_s, addRow, dropRow}, {u"потом \"Отмена\""_s, addCard, dropCard}};
     for (const auto& [advice, add, drop] : ways) {
         for (const bool isForgetful : {false, true}) {
             const QString name = advice + QString::number(isForgetful);

@@ -28,13 +28,13 @@ bool IsDatabaseReadOnly(const DbError& error) {
 QString TextOfDoubtfulRecord(const DbError& error, const QString& undo) {
     if (dynamic_cast<const PossibleRepetition*>(&error))
         return u"Сервер ответил: предыдущие изменения сохранены.\n\n"
-               u"Если вы ввели ту же запись ещё раз, закройте это сообщение и нажмите %1, "
-               u"затем F5. Введите её снова, только если её нет в таблице.\n\n"
+               u"Если вы ввели ту же запись ещё раз, нажмите ОК, потом %1, "
+               u"потом F5. Введите её снова, только если её нет в таблице.\n\n"
                u"Если это другая запись, сохраните её ещё раз."_s.arg(undo);
     const auto* unanswered = dynamic_cast<const UnansweredCommit*>(&error);
     if (unanswered && unanswered->Commit() == 0)
         return u"Связь с сервером прервалась, пока он сохранял запись.\n\n"
-               u"Закройте это сообщение и нажмите %1, иначе запись может сохраниться дважды. "
+               u"Нажмите ОК, потом %1, иначе запись может сохраниться дважды. "
                u"Когда связь восстановится, нажмите F5 и введите запись снова, только если её "
                u"нет в таблице."_s.arg(undo);
     return {};
@@ -61,9 +61,8 @@ void HandleGridDataError(GridControl& grid, const DbError& error, bool& shown) {
     } else if ((error.kind() == DbError::Kind::RowGone || error.kind() == DbError::Kind::Denied) &&
                grid.DataSource() && grid.DataSource()->EditMode() != Recordset::NoEdit) {
         // The row can't be saved as it is, and each attempt to leave it ends here.
-        messages.ShowMessage(
-            error.Text() + u"\n\nЧтобы отменить ввод, закройте это сообщение и нажмите Esc."_s,
-            Messages::Icon::Warning);
+        messages.ShowMessage(error.Text() + u"\n\nЧтобы отменить ввод, нажмите ОК, потом Esc."_s,
+                             Messages::Icon::Warning);
         shown = true;
     }
 }
