@@ -101,6 +101,12 @@ DbError DbError::RowGone() {
     return {Kind::RowGone, u"Запись удалена другим пользователем или процессом."_s};
 }
 
+DbError DbError::ChosenRowGone() {
+    return {Kind::RowGone,
+            u"Выбранной записи здесь больше нет: её удалили или скрыли. "
+            "Проверьте, какая запись выбрана сейчас!"_s};
+}
+
 DbError DbError::FileInUse(const QString& path) {
     return {Kind::FileInUse, u"Файл \"%1\" используется другим приложением."_s.arg(path)};
 }

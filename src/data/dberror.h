@@ -56,6 +56,8 @@ public:
     static DbError TooComplex();
     static DbError Reentrance();
     static DbError RowGone();
+    /// The user had chosen the row, and another one is current now.
+    static DbError ChosenRowGone();
     static DbError FileInUse(const QString& path);
     static DbError TransactionLost(const QString& reason = {});
     /// The user did not want to wait any longer.

@@ -32,11 +32,6 @@ const QString recordIsUnseen =
     u"Запись сохранена, но здесь её не видно: её скрывают фильтры, условие таблицы или права. "
     u"Проверьте, какая запись выбрана сейчас!"_s;
 
-/// The user has not asked for the reload, and would go on with whoever stands first now.
-const QString recordIsGone =
-    u"Выбранной записи здесь больше нет: её удалили или скрыли. "
-    u"Проверьте, какая запись выбрана сейчас!"_s;
-
 /// What is told while the table is read. Of the main table everybody knows which one it is.
 QString StatusFor(const QString& text, const OpenTable& table) {
     if (text != u"Обновление..." || table.identity.name == u"qdfMain" || table.caption.isEmpty() ||
@@ -236,7 +231,7 @@ QString MyGrid::Private::ProblemOfPlace(const GridReload& reload, const QVariant
     const bool isUnchosen = reload.keepSaved && keepsRecord && (isLost || place == unchosen);
     unchosen = isUnchosen ? grdMain->Bookmark() : QVariant();
     if (isUnchosen)
-        return recordIsGone;
+        return DbError::ChosenRowGone().Text();
     // The view's own condition or a rule may now leave out what was saved.
     return isLost && reload.afterSave ? recordIsUnseen : QString();
 }

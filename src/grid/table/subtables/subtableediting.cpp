@@ -7,6 +7,7 @@
 #include "grid/table/subtables/subtablepage.h"
 #include "grid/tablewindow.h"
 #include "util/messages.h"
+#include "util/values/value.h"
 
 #include <QKeyEvent>
 #include <QScopedValueRollback>
@@ -246,8 +247,17 @@ void SubTablePage::ShowChangeAbove() {
 }
 
 void SubTablePage::TellRecordsChanged() {
-    if (!grdSub->HasPendingEdit() && std::exchange(m_recordsChanged, false))
-        Q_EMIT RecordsChanged();
+    if (grdSub->HasPendingEdit() || !std::exchange(m_recordsChanged, false))
+        return;
+    const QVariant rowAbove = m_above.Grid().Bookmark();
+    const QVariant row = grdSub->Bookmark();
+    Q_EMIT RecordsChanged();
+    const auto isGone = [](const GridControl& grid, const QVariant& chosen) {
+        return grid.DataSource() && Values::HasValue(chosen) && grid.Bookmark() != chosen;
+    };
+    // The user may have clicked at it just now, and goes on typing.
+    if (isGone(m_above.Grid(), rowAbove) || isGone(*grdSub, row))
+        Messages::Installed().ShowMessage(DbError::ChosenRowGone().Text(), Messages::Icon::Warning);
 }
 
 void SubTablePage::RowColChange(GridControl&, const QVariant& lastRow, int lastColumn) {

@@ -5,14 +5,6 @@
 
 #include <utility>
 
-namespace {
-
-const QString recordIsGone = QStringLiteral(
-    "Этой записи здесь больше нет: её удалили или скрыли. "
-    "Проверьте, какая запись выбрана сейчас!");
-
-}  // namespace
-
 GridCursor::GridCursor(GridParts& parts) : QItemSelectionModel(&parts.model), m_parts(parts) {}
 
 int GridCursor::Line() const {
@@ -45,7 +37,7 @@ bool GridCursor::MoveTo(int line, GridColumn& column) {
     Show();
     Tell();
     // What the user does next is not meant for the row that is in its place now.
-    return isThere || m_parts.Refuse({DbError::Kind::RowGone, recordIsGone});
+    return isThere || m_parts.Refuse(DbError::ChosenRowGone());
 }
 
 bool GridCursor::GoTo(int line, const QVariant& bookmark, bool toNewRow) {

@@ -212,6 +212,15 @@ TEST_F(RowsBelow, ShowAboveWhatTheirTriggersDid) {
     QCoreApplication::processEvents();
     EXPECT_EQ(Current(u"ID"_s) + Current(u"City"_s), u"2Тверь");
     EXPECT_EQ(Below().FindColumn(u"Price"_s)->Text(), u"77") << "the user's place is kept";
+
+    // He goes on in a visit that a colleague has just deleted.
+    Button(u"Add"_s).click();
+    Write(u"Price"_s, u"78"_s);
+    db.Con().Execute(u"DELETE FROM tblVisits WHERE Price = 20"_s);
+    EXPECT_EQ(told.boxes, QStringList());
+    user.Click(CellOf(Below(), 0, u"Price"_s));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(told.boxes, QStringList(DbError::ChosenRowGone().Text()));
 }
 
 TEST_F(RowsBelow, AreChangedByThoseWhoMay) {
