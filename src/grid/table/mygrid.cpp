@@ -14,6 +14,7 @@
 #include "ui/controls/value.h"
 #include "ui/looks/icons.h"
 #include "ui/windows/appwindow.h"
+#include "ui/windows/heldinput.h"
 
 #include <QApplication>
 #include <QHBoxLayout>
@@ -89,9 +90,16 @@ MyGrid::MyGrid(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*
     connect(d->filters, &FilterBar::CommandWanted, this,
             [this](const QString& key) { RunToolbarButton(*this, key); });
     connect(d->filters, &FilterBar::Changed, this, [this] {
-        if (ChooseMode() || IsOnForUser(u"AutoRefresh"_s))
-            Refresh({.statusText = u"Обновление..."_s,
-                     .refreshTree = CDb::Instance().BuildTreeAfterFilters()});
+        if (!ChooseMode() && !IsOnForUser(u"AutoRefresh"_s))
+            return;
+        // A click at a row may have ended the filter.
+        const bool isClick =
+            HeldInput::WasClick() && d->grdMain->isAncestorOf(QApplication::focusWidget());
+        const QVariant row = d->grdMain->Bookmark();
+        Refresh({.statusText = u"Обновление..."_s,
+                 .refreshTree = CDb::Instance().BuildTreeAfterFilters()});
+        if (isClick && d->grdMain->Bookmark() != row)
+            HeldInput::ClickHasMissed();
     });
     connect(d->tree, &TreePane::BranchPicked, this, [this] {
         if (!CommitPending())

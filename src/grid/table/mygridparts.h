@@ -40,7 +40,6 @@ struct MyGrid::Private : TableGrid {
     bool ReadTable(const GridReload& reload);
     bool LoadTotalsAndTree(const GridReload& reload);
     void PaintRows();
-    std::optional<QVariantList> RowsOnScreen() const;
     bool FindTable();
     ViewQuery QueryNow();
     std::optional<TypedQuery> QueryInSqlBox();

@@ -79,8 +79,9 @@ bool MyGrid::Refresh(const GridReload& reload) {
         return true;
     d->PaintRows();
     // Who has clicked at a patient or button meanwhile meant the rows before.
-    if (before && time.hasExpired(HeldInput::longEnoughToClick) &&
-        (before->isEmpty() || d->RowsOnScreen() != before))
+    const bool isLong = time.hasExpired(HeldInput::longEnoughToClick) ||
+                        (reload.afterSave && HeldInput::WasLongEnoughToClick());
+    if (before && isLong && (before->isEmpty() || d->RowsOnScreen() != before))
         HeldInput::DropClicksAt({d->grdMain, d->subTables, d->pictures, d->rightPanel, d->tbrMain});
     if (!d->LoadTotalsAndTree(reload))
         return false;
@@ -97,21 +98,6 @@ void MyGrid::RefreshIfWritten() {
         Refresh({.keepPoz = true, .keepSaved = true, .ifWritten = true});
     else if (!SubTables().isEmpty())
         RquerySub();
-}
-
-/// Returns the bookmarks of the current row and of all rows on screen. Returns an empty list when
-/// the user has scrolled away from the current row, and null without rows.
-std::optional<QVariantList> MyGrid::Private::RowsOnScreen() const {
-    const std::shared_ptr<Recordset> rows = grdMain->DataSource();
-    if (!rows)
-        return {};
-    return Quietly(QVariantList(), [&] {
-        const int line = grdMain->Row();
-        QVariantList bookmarks;
-        for (int i = 0; line >= 0 && i < grdMain->VisibleRows(); ++i)
-            bookmarks += rows->BookmarkAt(rows->AbsolutePosition() - line + i);
-        return bookmarks.isEmpty() ? bookmarks : bookmarks << grdMain->Bookmark();
-    });
 }
 
 /// What may take long comes when the rows are on screen already.
@@ -230,6 +216,7 @@ QString MyGrid::Private::ProblemOfPlace(const GridReload& reload, const QVariant
     // The user may come back to the table after several reloads that he has not asked for.
     const bool isUnchosen = reload.keepSaved && keepsRecord && (isLost || place == unchosen);
     unchosen = isUnchosen ? grdMain->Bookmark() : QVariant();
+    // He has not asked for the reload, and would go on with whoever stands first now.
     if (isUnchosen)
         return DbError::ChosenRowGone().Text();
     // The view's own condition or a rule may now leave out what was saved.

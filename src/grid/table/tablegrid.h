@@ -125,6 +125,9 @@ protected:
     /// for the rows that match the filters, when others are shown too. Returns false when a pending
     /// row is refused.
     bool ShowRows(std::shared_ptr<Recordset> rows, const QString& matchingSql = {});
+    /// Returns the bookmarks of the current row and of all rows on screen. Returns an empty list
+    /// when the user has scrolled away from the current row, and null without rows.
+    std::optional<QVariantList> RowsOnScreen() const;
     /// Returns the marked rows that are still among `rows`, which are going to be shown. Returns
     /// none where a bookmark may mean another row there, such as after a DISTINCT.
     QVariantList MarksIn(const std::shared_ptr<Recordset>& rows) const;

@@ -62,6 +62,19 @@ bool TableGrid::ShowRows(std::shared_ptr<Recordset> rows, const QString& matchin
     return true;
 }
 
+std::optional<QVariantList> TableGrid::RowsOnScreen() const {
+    const std::shared_ptr<Recordset> rows = m_grid->DataSource();
+    if (!rows)
+        return {};
+    return Quietly(QVariantList(), [&] {
+        const int line = m_grid->Row();
+        QVariantList bookmarks;
+        for (int i = 0; line >= 0 && i < m_grid->VisibleRows(); ++i)
+            bookmarks += rows->BookmarkAt(rows->AbsolutePosition() - line + i);
+        return bookmarks.isEmpty() ? bookmarks : bookmarks << m_grid->Bookmark();
+    });
+}
+
 QVariantList TableGrid::MarksIn(const std::shared_ptr<Recordset>& rows) const {
     QVariantList marked = m_grid->SelBookmarks();
     if (marked.isEmpty() || rows == m_grid->DataSource())

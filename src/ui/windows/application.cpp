@@ -113,7 +113,7 @@ bool Application::notify(QObject* receiver, QEvent* event) {
         if (event->type() == QEvent::KeyPress && receiver->isWidgetType() &&
             IsTakenOnTheWay(*static_cast<QWidget*>(receiver), *static_cast<QKeyEvent*>(event)))
             return true;
-        const HeldInput::Handler handler(receiver);
+        const HeldInput::Handler handler(receiver, *event);
         return QApplication::notify(receiver, event);
     } catch (const std::exception& error) {
         // Qt's widgets don't clean up after an exception, so each one leaks a few bytes.

@@ -298,6 +298,6 @@ void AppWindow::keyPressEvent(QKeyEvent* event) {
     }
     if (event->isAutoRepeat() || HeldInput::IsDropped(button, *event))
         return;
-    const HeldInput::Handler handler(button);
+    const HeldInput::Handler handler(button, *event);
     button->click();
 }

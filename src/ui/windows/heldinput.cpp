@@ -34,6 +34,9 @@ QList<QPointer<QWidget>> replaced;
 bool hasMissed = false;
 /// Runs since the last key that was dropped after such a click.
 QElapsedTimer missedKey;
+/// Runs since the handlers of the user's last click or key began.
+QElapsedTimer lastInput;
+bool wasClick = false;
 /// When the key was pressed that closed a list last.
 quint64 closingKey = 0;
 
@@ -61,24 +64,35 @@ bool IsMissed(const QObject* receiver, QEvent::Type type) {
     return hasMissed;
 }
 
-/// The rest of a text whose beginning was dropped must not go to the former cell.
-bool IsRestOfMissedText(QEvent::Type type) {
-    constexpr int pause = 700;
-    if (type == QEvent::MouseButtonPress || (missedKey.isValid() && missedKey.hasExpired(pause)))
+/// Returns the text that a key would write, which may be a line end, or an empty one.
+QString TextOf(const QEvent& event) {
+    const auto* key =
+        event.type() == QEvent::KeyPress ? static_cast<const QKeyEvent*>(&event) : nullptr;
+    return key && key->key() != Qt::Key_Escape ? key->text() : QString();
+}
+
+/// The second half of a double click whose first one was dropped must hit nothing, and the rest of
+/// a text must not go to the former cell.
+bool IsRestOfMissedClick(const QObject* receiver, const QEvent& event) {
+    constexpr int pause = 1500;
+    // A window also gets the second half of a double click as a press.
+    const bool isNewClick = event.type() == QEvent::MouseButtonPress && receiver->isWidgetType();
+    if (isNewClick || (missedKey.isValid() && missedKey.hasExpired(pause)))
         missedKey.invalidate();
-    const bool isRest = missedKey.isValid() && type == QEvent::KeyPress;
-    if (isRest)
+    if (!missedKey.isValid())
+        return false;
+    const QString text = TextOf(event);
+    // Whoever presses Enter again and again is heard after the pause.
+    if (!text.isEmpty() && text.front().isPrint())
         missedKey.start();
-    return isRest;
+    return !text.isEmpty() || event.type() == QEvent::MouseButtonDblClick;
 }
 
 void HeldInputIsDelivered() {
     waited.clear();
     replaced.clear();
-    if (std::exchange(hasMissed, false)) {
-        missedKey.start();
-        Messages::Installed().ShowNotice(u"Таблица обновилась, щёлкните ещё раз"_s, 5);
-    }
+    if (std::exchange(hasMissed, false))
+        HeldInput::ClickHasMissed();
     for (const QPointer<QWidget>& window : std::exchange(closing, {})) {
         const QWidget* modal = QApplication::activeModalWidget();
         if (window && (!modal || modal == window))
@@ -105,7 +119,13 @@ void LetHeldInputCome(int turns) {
 
 }  // namespace
 
-HeldInput::Handler::Handler(QObject* receiver) {
+HeldInput::Handler::Handler(QObject* receiver, const QEvent& event) {
+    const bool isRelease =
+        event.type() == QEvent::MouseButtonRelease || event.type() == QEvent::KeyRelease;
+    if (!isRelease) {
+        lastInput.start();
+        wasClick = event.isPointerEvent();
+    }
     QObject* doer = DoerOf(receiver);
     m_counts = doer != nullptr;
     if (m_counts)
@@ -129,6 +149,19 @@ void HeldInput::WaitEnds() {
 
 bool HeldInput::IsWaiting() {
     return waits > 0;
+}
+
+bool HeldInput::WasLongEnoughToClick() {
+    return lastInput.isValid() && lastInput.hasExpired(longEnoughToClick);
+}
+
+bool HeldInput::WasClick() {
+    return wasClick;
+}
+
+void HeldInput::ClickHasMissed() {
+    missedKey.start();
+    Messages::Installed().ShowNotice(u"Таблица обновилась, щёлкните ещё раз"_s, 5);
 }
 
 void HeldInput::DropClicksAt(const QList<QWidget*>& places) {
@@ -169,7 +202,7 @@ bool HeldInput::IsDropped(QObject* receiver, const QEvent& event) {
     // Qt needs every release to know which buttons are pressed.
     const bool release =
         event.type() == QEvent::MouseButtonRelease || event.type() == QEvent::KeyRelease;
-    if (!release && (IsMissed(receiver, event.type()) || IsRestOfMissedText(event.type())))
+    if (!release && (IsMissed(receiver, event.type()) || IsRestOfMissedClick(receiver, event)))
         return true;
     if (const auto* window = qobject_cast<QWindow*>(receiver))
         return !window->isVisible() && !release;

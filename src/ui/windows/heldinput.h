@@ -16,7 +16,7 @@ namespace HeldInput {
 /// Exists while the handlers of a button or a command run. Other receivers are ignored.
 class Handler {
 public:
-    explicit Handler(QObject* receiver);
+    Handler(QObject* receiver, const QEvent& event);
     ~Handler();
     Q_DISABLE_COPY_MOVE(Handler)
 
@@ -30,10 +30,18 @@ bool IsWaiting();
 
 /// Work of so many milliseconds is long enough for a click in between.
 constexpr int longEnoughToClick = 500;
+/// Returns whether so much time has passed since the handlers of the user's last click or key
+/// began.
+bool WasLongEnoughToClick();
+/// Returns whether the user has clicked last, and pressed no key since.
+bool WasClick();
 /// Drops the clicks that were made inside these widgets until now, and all keys and clicks that
 /// followed them. Call it when the widgets show something else, or a click would hit what the user
 /// has not seen.
 void DropClicksAt(const QList<QWidget*>& places);
+/// Tells the user that his last click has hit nothing. Drops what he types behind it, and its
+/// second half if it was a double click.
+void ClickHasMissed();
 /// Returns whether such clicks may still come.
 bool IsDroppingClicks();
 

@@ -2,6 +2,7 @@
 
 #include "db/messagelog.h"
 #include "db/practice.h"
+#include "db/settings/trigger.h"
 #include "grid/filters/filterbar.h"
 #include "grid/table/tablegrid.h"
 #include "grid/tree/treepane.h"
@@ -365,6 +366,10 @@ TEST_F(ShownTable, DropsAClickAtFormerRowsThatWaitsForALock) {
     for (int i = 0; i < 4; ++i)
         copy(u"tblVisits (MainID) SELECT MainID FROM tblVisits"_s);
     Set(u"qdfMain.SubTables"_s, u"tblVisits|Один-ко-многим|MainID|=|ID||0"_s);
+    // After a save the rows have moved.
+    Set(u"qdfMain.Triggers"_s,
+        TriggersToText({{.when = Trigger::When::Update,
+                         .sql = u"DELETE FROM tblMain WHERE ID = <ID> + 2"_s}}));
     grid.OpenGrid();
     Connection colleague;
     colleague.Open(path);
@@ -380,6 +385,11 @@ TEST_F(ShownTable, DropsAClickAtFormerRowsThatWaitsForALock) {
              [&] {
                  grid.SetFiltersFullString(u"|-1|И||City|=|%1|"_s.arg(city));
                  grid.Refresh();
+             }},
+            {&grid.MainGrid(),
+             [&] {
+                 grid.MainGrid().FindColumn(u"Paid"_s)->SetValue(isLocked ? -1 : 0);
+                 grid.MainGrid().Update();
              }},
             {grid.GetCurrentSubGrid(), [&] { grid.MoveNext(); }},
         };
@@ -401,6 +411,22 @@ TEST_F(ShownTable, DropsAClickAtFormerRowsThatWaitsForALock) {
             EXPECT_EQ(clicked->DataSource()->AbsolutePosition() == 1, isLocked && changesRows);
         }
     }
+}
+
+TEST_F(ShownTable, ShowsWhatWasFilteredBeforeAnythingIsTypedThere) {
+    grid.OpenGrid();
+    grid.SetFilterBarVisible(true);
+    grid.SetFiltersFullString(u"|-1|И||Name|=||"_s);
+    const GridControl& filters = *grid.findChild<GridControl*>(u"grdFilters"_s);
+    user.Click(CellOf(filters, 0, u"Value"_s));
+    user.Type(u"Анна"_s);
+    const Spot city = CellOf(grid.MainGrid(), 2, u"City"_s);
+    // The button is down while the filter is applied.
+    user.Drag(city, city.point);
+    EXPECT_EQ(Shown(u"Name"_s), u"Анна");
+    user.Type(u"Х"_s);
+    EXPECT_TRUE(grid.CommitPending());
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblMain WHERE City = 'Х'"_s).toInt(), 0);
 }
 
 // His rights on the fields can't be asked for meanwhile.

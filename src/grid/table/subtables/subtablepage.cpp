@@ -12,6 +12,7 @@
 #include "grid/rules/totals.h"
 #include "ui/controls/find.h"
 #include "ui/controls/value.h"
+#include "ui/windows/heldinput.h"
 #include "util/messages.h"
 #include "util/text/quote.h"
 #include "util/values/value.h"
@@ -215,6 +216,7 @@ void SubTablePage::Read() {
     const HoldEvents hold(*grdSub);
     const QVariant place = grdSub->Bookmark();
     const int line = grdSub->Row();
+    const std::optional<QVariantList> before = RowsOnScreen();
     ClearTotals(*grdSub);
     try {
         if (!ShowRows(rows))
@@ -232,6 +234,10 @@ void SubTablePage::Read() {
     // The second half of a double click must not hit another row.
     if (grdSub->SetBookmark(place) && line >= 0)
         grdSub->Scroll(0, grdSub->Row() - line);
+    // Who has clicked at a row meanwhile meant the rows before.
+    if (former && former->Source() == rows->Source() && HeldInput::WasLongEnoughToClick() &&
+        RowsOnScreen() != before)
+        HeldInput::DropClicksAt({grdSub});
     grdSub->SetSelBookmarks(marked);
     // They cost a query of their own, which waits until the user stays on a record.
     if (isFirst)
