@@ -35,8 +35,10 @@ TEST_F(StatusLine, TellsWorkAndIdleness) {
     EXPECT_EQ(GetPointer(), Pointer::Hourglass);
 
     ShowNotice(u"Фильтры сохранены"_s, 0.05);
-    EXPECT_EQ(Text(), u"Фильтры сохранены");
+    ShowNotice(u"Фильтры сохранены"_s, 0.5);
     Pause(0.1);
+    EXPECT_EQ(Text(), u"Фильтры сохранены") << "as long as the last one";
+    Pause(0.5);
     EXPECT_EQ(Text(), u"Готово");
 }
 

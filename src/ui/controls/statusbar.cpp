@@ -38,8 +38,10 @@ void StatusPanel::ShowNotice(const QString& text, double seconds, const QIcon& p
             typing += {length, 10};
         Play(typing);
     }
-    QTimer::singleShot(int(seconds * 1000), this, [this, text] {
-        if (m_text == text)
+    // The same text may be shown again before its time is over.
+    const int number = ++m_notices;
+    QTimer::singleShot(int(seconds * 1000), this, [this, text, number] {
+        if (m_text == text && m_notices == number)
             SetText(u"Готово"_s);
     });
 }

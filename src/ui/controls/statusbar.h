@@ -45,6 +45,7 @@ private:
     /// other code reads it.
     QList<Frame> m_frames;
     QTimer m_nextFrame;
+    int m_notices = 0;  ///< How many have been shown.
 };
 
 /// The first panel takes up the space that the others leave.
