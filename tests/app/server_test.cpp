@@ -366,6 +366,13 @@ TEST_F(WorkOnABadLine, WhatIsTypedBackAfterALostAnswerIsTakenBack) {
     saveRow();
     EXPECT_EQ(Ask(u"SELECT Name FROM tblMain WHERE ID = 1"_s), u"Иванов");
 
+    TypeInto(Rows(), 3, u"Name"_s, u"Белов"_s);
+    InVain(saveRow);
+    TypeInto(Rows(), 3, u"Name"_s, u"Белова"_s);
+    saveRow();
+    saveRow();
+    EXPECT_EQ(Ask(u"SELECT Name FROM tblMain WHERE ID > 3"_s), u"Белова") << "a corrected new row";
+
     const QPointer form = new frmDetails({Table(), Rows()}, frmDetails::Mode::Edit);
     form->Open();
     const auto saveCard = [&](const QString& name) {

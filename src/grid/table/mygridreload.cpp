@@ -216,7 +216,7 @@ QString MyGrid::Private::ProblemOfPlace(const GridReload& reload, const QVariant
     // The user may come back to the table after several reloads that he has not asked for.
     const bool isUnchosen = reload.keepSaved && keepsRecord && (isLost || place == unchosen);
     unchosen = isUnchosen ? grdMain->Bookmark() : QVariant();
-    // He has not asked for the reload, and would go on with whoever stands first now.
+    // The user has not asked for the reload, and would go on with whoever stands first now.
     if (isUnchosen)
         return DbError::ChosenRowGone().Text();
     // The view's own condition or a rule may now leave out what was saved.

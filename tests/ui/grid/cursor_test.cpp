@@ -117,95 +117,76 @@ TEST_F(GridTest, TheEmptyLineIsLeftBeforeItGoes) {
     EXPECT_EQ(grid.Row(), 3);
 }
 
-/// The clicked row is current although the row that was left has reloaded everything.
-TEST_F(RecordsetDatabase, AClickFindsItsRowAfterARequery) {
-    ShownGrid shown;
-    auto rows = std::make_shared<Recordset>();
-    rows->Open(u"SELECT * FROM Person ORDER BY Name"_s, connection, Recordset::Keyset);
-    shown.grid.ClearFields();
-    shown.grid.SetDataSource(rows);
-    shown.host.Log();
-    shown.host.on = [&](const QString& event) {
-        if (event == u"AfterUpdate")
+namespace {
+
+/// People in the order of their names. Saving one reads them all anew, so that they move.
+struct RowsReadAnew : RecordsetDatabase {
+    RowsReadAnew() { Show(u"Person"_s); }
+
+    void Show(const QString& table) {
+        rows->Open(u"SELECT * FROM %1 ORDER BY Name"_s.arg(table), connection, Recordset::Keyset);
+        shown.grid.ClearFields();
+        shown.grid.SetDataSource(rows);
+        if (GridColumn* paid = shown.grid.FindColumn(u"Paid"_s))
+            paid->Items().SetPresentation(ValueItems::CheckBox);
+        shown.host.on = [this](const QString& event) {
+            if (event != u"AfterUpdate")
+                return;
+            if (whileSaving)
+                whileSaving();
             rows->Requery();
-    };
+        };
+    }
+    QVariant Current(const QString& field) const { return rows->Fields(field).Value(); }
+
+    std::shared_ptr<Recordset> rows = std::make_shared<Recordset>();
+    ShownGrid shown;
+    std::function<void()> whileSaving;
+};
+
+}  // namespace
+
+TEST_F(RowsReadAnew, GiveAClickToTheRowThatWasClicked) {
     shown.Do("Name:0 'Яна' Name:2");
-    EXPECT_EQ(rows->Fields(u"Name"_s).Value(), u"Вера"_s);
+    EXPECT_EQ(Current(u"Name"_s), u"Вера"_s);
     EXPECT_EQ(shown.grid.Row(), 1);
     EXPECT_EQ(Value(u"SELECT Name FROM Person WHERE ID = 1"_s), u"Яна"_s);
 
     // Her tick is cleared too, and not only by a second click, which would hit another row.
-    shown.grid.FindColumn(u"Paid"_s)->Items().SetPresentation(ValueItems::CheckBox);
     shown.Do("Name:0 'Юрий' Paid:1");
-    EXPECT_EQ(rows->Fields(u"Name"_s).Value(), u"Вера"_s);
+    EXPECT_EQ(Current(u"Name"_s), u"Вера"_s);
     EXPECT_EQ(shown.grid.Row(), 0);
-    EXPECT_FALSE(rows->Fields(u"Paid"_s).Value().toBool());
+    EXPECT_FALSE(Current(u"Paid"_s).toBool());
 }
 
-/// The rows move under the mouse when the one that was left is saved, and there is no room to
-/// scroll.
-TEST_F(RecordsetDatabase, ATickAndADoubleClickGoToTheRowThatWasClicked) {
-    ShownGrid shown;
-    auto rows = std::make_shared<Recordset>();
-    rows->Open(u"SELECT * FROM Person ORDER BY Name"_s, connection, Recordset::Keyset);
-    shown.grid.ClearFields();
-    shown.grid.SetDataSource(rows);
-    shown.grid.FindColumn(u"Paid"_s)->Items().SetPresentation(ValueItems::CheckBox);
-    shown.host.on = [&](const QString& event) {
-        if (event == u"AfterUpdate")
-            rows->Requery();
-    };
+/// There is no room to scroll the row back under the mouse.
+TEST_F(RowsReadAnew, GiveATickAndADoubleClickToTheRowThatWasClicked) {
     shown.Do("Name:0 'Яна' Paid:1");
     shown.grid.Update();
     EXPECT_EQ(Value(u"SELECT Name FROM Person WHERE Paid AND ID < 3"_s), u"Борис"_s);
     shown.Do("Name:0 'Эмма'");
     user.DoubleClick(CellOf(shown.grid, 1, u"Name"_s));
-    EXPECT_EQ(shown.grid.FindColumn(u"Name"_s)->Value(), u"Вера"_s);
+    EXPECT_EQ(Current(u"Name"_s), u"Вера"_s);
 
     shown.grid.SetHeadLines(2);
-    shown.host.on = [&](const QString& event) {
-        if (event == u"AfterUpdate") {
-            rows->Requery();
-            shown.grid.SetHeadLines(1);
-        }
-    };
+    whileSaving = [this] { shown.grid.SetHeadLines(1); };
     shown.Do("Name:0 'Юлия'");
     user.DoubleClick(CellOf(shown.grid, 1, u"Name"_s));
-    EXPECT_EQ(shown.grid.FindColumn(u"Name"_s)->Value(), u"Эмма"_s) << "all rows have moved";
+    EXPECT_EQ(Current(u"Name"_s), u"Эмма"_s) << "all rows have moved";
 }
 
-TEST_F(RecordsetDatabase, ATickForADeletedRowGoesToNoOther) {
-    ShownGrid shown;
-    auto rows = std::make_shared<Recordset>();
-    rows->Open(u"SELECT * FROM Person"_s, connection, Recordset::Keyset);
-    shown.grid.ClearFields();
-    shown.grid.SetDataSource(rows);
-    shown.grid.FindColumn(u"Paid"_s)->Items().SetPresentation(ValueItems::CheckBox);
-    shown.host.on = [&](const QString& event) {
-        if (event == u"AfterUpdate") {
-            connection.Execute(u"DELETE FROM Person WHERE Name = 'Вера'"_s);
-            rows->Requery();
-        }
-    };
+TEST_F(RowsReadAnew, GiveATickForADeletedRowToNoOther) {
+    whileSaving = [this] { connection.Execute(u"DELETE FROM Person WHERE Name = 'Вера'"_s); };
     shown.Do("Name:0 'Яна' Paid:2");
     shown.grid.Update();
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM Person WHERE Paid"_s).toInt(), 0);
 }
 
 /// Whoever goes on to the next new row must not type over a record that is already there.
-TEST_F(RecordsetDatabase, TheEmptyLineIsFoundBehindWhatOthersHaveAdded) {
-    ShownGrid shown;
-    auto rows = std::make_shared<Recordset>();
-    rows->Open(u"SELECT * FROM People ORDER BY Name"_s, connection, Recordset::Keyset);
-    shown.grid.ClearFields();
-    shown.grid.SetDataSource(rows);
+TEST_F(RowsReadAnew, KeepTheEmptyLineBehindWhatOthersHaveAdded) {
+    Show(u"People"_s);
     shown.grid.SetAllowAddNew(true);
-    shown.host.on = [&](const QString& event) {
-        if (event == u"AfterUpdate") {
-            connection.Execute(u"INSERT INTO Person (Name) VALUES ('Глеб')"_s);
-            rows->Requery();
-        }
-    };
+    whileSaving = [this] { connection.Execute(u"INSERT INTO Person (Name) VALUES ('Глеб')"_s); };
     for (const char* way : {"Name:3 'Яна' Down", "'Ева' Tab Tab Tab Tab"}) {
         SCOPED_TRACE(way);
         shown.Do(way);

@@ -255,7 +255,7 @@ void SubTablePage::TellRecordsChanged() {
     const auto isGone = [](const GridControl& grid, const QVariant& chosen) {
         return grid.DataSource() && Values::HasValue(chosen) && grid.Bookmark() != chosen;
     };
-    // The user may have clicked at it just now, and goes on typing.
+    // The user may have clicked at that record just now, and goes on typing.
     if (isGone(m_above.Grid(), rowAbove) || isGone(*grdSub, row))
         Messages::Installed().ShowMessage(DbError::ChosenRowGone().Text(), Messages::Icon::Warning);
 }

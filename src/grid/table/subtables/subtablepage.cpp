@@ -195,14 +195,16 @@ void SubTablePage::Read() {
     std::shared_ptr<Recordset> rows;
     QVariantList marked;
     bool isSortLost = false;
+    bool isSameQuery = false;
     try {
         const ReadLock lock(CDb::Instance().Con());
         const OpenedRows opened = OpenRows();
         rows = opened.rows;
         isSortLost = opened.problem.has_value();
-        // Another record above, or another sort, gives another query. A single mark mostly comes
-        // from a click that chose a row, and is soon forgotten.
-        if (former && former->Source() == rows->Source() && grdSub->SelBookmarks().size() > 1)
+        // Another record above, or another sort, gives another query.
+        isSameQuery = former && former->Source() == rows->Source();
+        // A click that only chose a row has marked it too, so a single mark doesn't stay.
+        if (isSameQuery && grdSub->SelBookmarks().size() > 1)
             marked = MarksIn(rows);
         m_problem->ShowProblem(GetRecordRulesProblem(DbTable()));
     } catch (const DbError& error) {
@@ -235,8 +237,7 @@ void SubTablePage::Read() {
     if (grdSub->SetBookmark(place) && line >= 0)
         grdSub->Scroll(0, grdSub->Row() - line);
     // Who has clicked at a row meanwhile meant the rows before.
-    if (former && former->Source() == rows->Source() && HeldInput::WasLongEnoughToClick() &&
-        RowsOnScreen() != before)
+    if (isSameQuery && HeldInput::WasLongEnoughToClick() && RowsOnScreen() != before)
         HeldInput::DropClicksAt({grdSub});
     grdSub->SetSelBookmarks(marked);
     // They cost a query of their own, which waits until the user stays on a record.

@@ -89,8 +89,8 @@ void GridSelectors::mousePressEvent(QMouseEvent* event) {
         m_isMarking = m_parts.cursor.MoveTo(line, *column);
         if (m_isMarking)
             m_parts.marks.Click(m_parts.cursor.Line(), event->modifiers());
-        // The marked row may have moved away from the mouse.
         m_markedFrom = point.y();
+        // The marked row may have moved away from the mouse.
         m_markedTo = logicalIndexAt(point);
     }
 }

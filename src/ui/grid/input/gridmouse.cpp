@@ -1,7 +1,6 @@
 #include "ui/grid/input/gridmouse.h"
 
 #include "ui/grid/gridparts.h"
-#include "util/values/value.h"
 
 #include <QApplication>
 #include <QMouseEvent>
@@ -19,8 +18,7 @@ void GridMouse::Press(QMouseEvent& event) {
                             event.button());
 
     const Cell cell = CellAt(point);
-    m_cell = {};
-    m_pressedAt = {};
+    Forget();
     m_wasCurrent =
         cell.column && cell.line == m_parts.cursor.Line() && cell.column == m_parts.cursor.Column();
     if (!cell.column) {
@@ -43,13 +41,15 @@ void GridMouse::Press(QMouseEvent& event) {
         moved = m_parts.cursor.MoveTo(m_parts.cursor.Line(), *cell.column);
     if (!moved)
         return m_parts.cell.ReturnToText();
-    // A handler may have gone elsewhere.
-    if (Values::HasValue(clicked) && m_parts.grid.Bookmark() != clicked)
-        return;
     if (isLeft)
-        m_cell = {m_parts.cursor.Line(), cell.column};
+        m_column = cell.column;
     m_pressedAt = event.globalPosition().toPoint();
-    m_pressedRow = m_parts.grid.Bookmark();
+    m_pressedRow = clicked;
+}
+
+void GridMouse::Forget() {
+    m_column = nullptr;
+    m_pressedAt = {};
 }
 
 bool GridMouse::IsStill(const QMouseEvent& event) const {
@@ -67,18 +67,16 @@ void GridMouse::Move(QMouseEvent& event) {
 
 void GridMouse::Release(QMouseEvent& event) {
     const QPoint point = event.position().toPoint();
-    if (event.button() == Qt::LeftButton && m_cell.column && IsInPressedRow()) {
-        m_cell.line = m_parts.cursor.Line();
-        if (IsStill(event) || CellAt(point) == m_cell)
-            Click(point);
-    }
-    m_cell = {};
+    if (event.button() == Qt::LeftButton && m_column && IsInPressedRow() &&
+        (IsStill(event) || CellAt(point) == Cell{m_parts.cursor.Line(), m_column}))
+        Click(point);
+    m_column = nullptr;
     m_parts.frame.TellMouseUp(*m_parts.view.viewport(), point, event.button());
 }
 
 void GridMouse::Click(QPoint point) {
-    GridColumn& column = *m_cell.column;
-    if (column.ColIndex() < 0 || m_cell.line != m_parts.cursor.Line() || !column.AllowFocus())
+    GridColumn& column = *m_column;
+    if (column.ColIndex() < 0 || !column.AllowFocus())
         return;
     if (m_parts.rowClicked)
         return m_parts.rowClicked();
@@ -96,8 +94,7 @@ void GridMouse::DoubleClick(QMouseEvent& event) {
     // Both halves are meant for the row that the first one made current.
     const QPoint point = event.position().toPoint();
     if (IsStill(event) && IsInPressedRow() && CellAt(point).line != m_parts.cursor.Line()) {
-        m_cell = {};
-        m_pressedAt = {};
+        Forget();
         m_parts.Tell([&](GridEvents& events) { events.DblClick(m_parts.grid); });
         return;
     }
@@ -105,7 +102,7 @@ void GridMouse::DoubleClick(QMouseEvent& event) {
     const Cell cell = CellAt(point);
     // The first click has set the tick, and the second one must not clear it again.
     if (cell.column && cell.column->Items().GetPresentation() == ValueItems::CheckBox)
-        m_cell = {};
+        m_column = nullptr;
     if (cell.column && cell.line == m_parts.cursor.Line())
         m_parts.Tell([&](GridEvents& events) { events.DblClick(m_parts.grid); });
 }

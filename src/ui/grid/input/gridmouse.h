@@ -31,6 +31,7 @@ private:
     };
 
     Cell CellAt(QPoint point) const;
+    void Forget();
     /// Returns whether the mouse is where the button was pressed, even if the grid has moved.
     bool IsStill(const QMouseEvent& event) const;
     /// Returns whether the row in which the button was pressed is still current. It may have moved
@@ -41,7 +42,8 @@ private:
 
     GridParts& m_parts;
     bool m_pressed = false;
-    Cell m_cell;  ///< The cell in which the button was pressed.
+    /// The column in which the left button was pressed.
+    QPointer<GridColumn> m_column;
     bool m_wasCurrent = false;
     /// On the screen. None if the pressed row could not become current.
     std::optional<QPoint> m_pressedAt;
