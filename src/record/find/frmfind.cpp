@@ -301,7 +301,6 @@ void frmFind::FindNext() {
         texts.prepend(search.text);
         FillListFromArray(*cboFindWhat, texts);
         cboFindWhat->SetText(search.text);
-        cboFindWhat->lineEdit()->selectAll();
     }
     messages.ShowStatus(u"Идет поиск..."_s);
     try {
@@ -311,6 +310,8 @@ void frmFind::FindNext() {
         if (!found)
             messages.ShowMessage(u"Поиск завершен. Совпадения не найдено."_s,
                                  Messages::Icon::Information);
+        // The next text replaces this one. A message takes the selection away with the focus.
+        cboFindWhat->lineEdit()->selectAll();
     } catch (const DbError& error) {
         messages.ShowStatus(u"Готово"_s);
         messages.ShowErrorMessage({}, error);

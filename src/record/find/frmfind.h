@@ -28,6 +28,7 @@ private:
     QLayout* MakeButtons();
     void Restore();
 
+    bool TakesEarlierKeys() const override { return true; }
     void Activate() override;
     void Unloading() override;
     void DblClick(GridControl&) override { GoToResult(); }

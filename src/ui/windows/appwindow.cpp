@@ -77,7 +77,7 @@ void AppWindow::SetOwner(QWidget* owner) {
 
 void AppWindow::Open() {
     const QWidget* modal = QApplication::activeModalWidget();
-    Show(modal && modal != this ? Qt::ApplicationModal : Qt::NonModal);
+    ShowWithKeys(modal && modal != this ? Qt::ApplicationModal : Qt::NonModal);
 }
 
 bool AppWindow::OpenModal() {
@@ -86,11 +86,7 @@ bool AppWindow::OpenModal() {
         return false;
     }
     hide();
-    if (TakesEarlierKeys())
-        BusyInput::GiveKeysTo(*this);
-    Show(Qt::ApplicationModal);
-    if (!isHidden() && TakesEarlierKeys())
-        WaitForKeyboard();
+    ShowWithKeys(Qt::ApplicationModal);
     if (!isHidden()) {
         QEventLoop loop;
         const QScopedValueRollback running(m_modalLoop, &loop);
@@ -101,7 +97,17 @@ bool AppWindow::OpenModal() {
     return m_loaded;
 }
 
-/// Leaves keys unread until the window is active, since Qt would drop them for the window below.
+void AppWindow::ShowWithKeys(Qt::WindowModality modality) {
+    if (isActiveWindow() || !TakesEarlierKeys())
+        return Show(modality);
+    const BusyInput::KeysFor keys(*this);
+    Show(modality);
+    if (!isHidden())
+        WaitForKeyboard();
+}
+
+/// Leaves keys unread until the window is active, since Qt would give them to the window below, or
+/// drop them.
 void AppWindow::WaitForKeyboard() {
     QEventLoop loop;
     connect(windowHandle(), &QWindow::activeChanged, &loop, &QEventLoop::quit);

@@ -62,8 +62,8 @@ protected:
 
     /// Called before the window is shown for the first time.
     virtual void Load() {}
-    /// Returns whether `OpenModal` gives the window also the keys that were pressed before it was
-    /// there. Never do it for a question, which the user must have read before he answers.
+    /// Returns whether the window also gets the keys that were pressed before it was there. Never
+    /// do it for a question, which the user must have read before he answers.
     virtual bool TakesEarlierKeys() const { return false; }
     /// Called when the user comes from or goes to another window of the program. Message boxes
     /// don't count.
@@ -88,6 +88,7 @@ protected:
 private:
     friend QList<AppWindow*> LoadedWindows();
 
+    void ShowWithKeys(Qt::WindowModality modality);
     void Show(Qt::WindowModality modality);
     void WaitForKeyboard();
     /// Centres the window on its owner or on the screen. Window managers may put it into a corner.

@@ -7,23 +7,17 @@
 #include <QBackingStore>
 #include <QKeyEvent>
 #include <QPaintDevice>
-#include <QPointer>
 #include <QScopedValueRollback>
-#include <QWidget>
 #include <QWindow>
 
 #include <algorithm>
-#include <deque>
-#include <memory>
+#include <iterator>
 #include <typeinfo>
 #include <utility>
 
 namespace {
 
-struct HeldEvent {
-    QPointer<QObject> receiver;
-    std::unique_ptr<QEvent> event;
-};
+using BusyInput::HeldEvent;
 
 std::deque<HeldEvent> held;
 /// Whoever runs now may still use them.
@@ -126,14 +120,30 @@ void BusyInput::DropKeys() {
     Deliver();
 }
 
-void BusyInput::GiveKeysTo(QWidget& window) {
+BusyInput::KeysFor::KeysFor(QWidget& window) : m_window(&window) {
     HasInput();
-    window.winId();
-    for (HeldEvent& each : held) {
-        if (each.event->type() == QEvent::KeyPress || each.event->type() == QEvent::KeyRelease)
-            each.receiver = window.windowHandle();
-    }
+    Take();
     Deliver();
+}
+
+BusyInput::KeysFor::~KeysFor() {
+    Take();
+    if (!m_window || m_window->isHidden() || m_keys.empty())
+        return;
+    for (HeldEvent& key : m_keys)
+        key.receiver = m_window->windowHandle();
+    held.insert(held.begin(), std::move_iterator(m_keys.begin()), std::move_iterator(m_keys.end()));
+    RunLater(qApp, DeliverHeld);
+}
+
+/// Takes the keys that are held back now.
+void BusyInput::KeysFor::Take() {
+    const auto isOther = [](const HeldEvent& each) {
+        return each.event->type() != QEvent::KeyPress && each.event->type() != QEvent::KeyRelease;
+    };
+    const auto keys = std::ranges::stable_partition(held, isOther);
+    std::ranges::move(keys, std::back_inserter(m_keys));
+    held.erase(keys.begin(), keys.end());
 }
 
 void BusyInput::Paint(QWidget& widget) {

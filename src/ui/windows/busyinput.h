@@ -1,8 +1,12 @@
 #pragma once
 
+#include <QPointer>
+#include <QWidget>
+
+#include <deque>
+#include <memory>
+
 class QEvent;
-class QObject;
-class QWidget;
 
 /// Looks after the windows while the program is busy in the middle of a handler, for instance with
 /// a long statement. Uncovered windows show their last picture again. Everything else is held back,
@@ -17,8 +21,26 @@ bool Look();
 /// or closed anything, which must not wait for such work.
 bool HasInput();
 
-/// Gives all keys that were pressed until now to this window, which is about to be shown.
-void GiveKeysTo(QWidget& window);
+struct HeldEvent {
+    QPointer<QObject> receiver;
+    std::unique_ptr<QEvent> event;
+};
+
+/// Exists while a window is being opened. Gives it all keys that were pressed before it had the
+/// keyboard. Nobody gets them earlier, since an inactive window does not select the text to which a
+/// Tab leads. If the window does not open, they are dropped.
+class KeysFor {
+public:
+    explicit KeysFor(QWidget& window);
+    ~KeysFor();
+    Q_DISABLE_COPY_MOVE(KeysFor)
+
+private:
+    void Take();
+
+    QPointer<QWidget> m_window;
+    std::deque<HeldEvent> m_keys;
+};
 
 /// Drops the keys that were pressed until now. Call it when a text or record is refused: they were
 /// meant for what comes after it.

@@ -121,6 +121,21 @@ TEST_F(Finding, ListsNoConfidentialColumnUnderAnyName) {
         EXPECT_FALSE(results.FindColumn(field)) << field.toStdString();
 }
 
+// While the table is busy they wait, and would else become the text of its current cell.
+TEST_F(Finding, GetsTheTextThatWasTypedBeforeItsWindowWasThere) {
+    Open(u"qdfMain"_s);
+    user.Click(CellOf(grid.MainGrid(), 0, u"City"_s));
+    RunProgram({
+        [&] {
+            User::Types(grid, Qt::Key_F, Qt::ControlModifier);
+            for (const Qt::Key key : {Qt::Key_7, Qt::Key_8, Qt::Key_9})
+                User::Types(grid, key);
+        },
+        [&] { EXPECT_EQ(Part<ComboBox>(u"cboFindWhat"_s).Text(), u"789"); },
+    });
+    EXPECT_FALSE(grid.HasPendingEdit());
+}
+
 TEST_F(Finding, SearchesTheSubTableThatHasTheFocus) {
     Open(u"qdfMain"_s);
     grid.RquerySub();
