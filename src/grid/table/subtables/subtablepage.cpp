@@ -234,7 +234,7 @@ void SubTablePage::Read() {
     if (!rows)
         return;
     // The second half of a double click must not hit another row.
-    if (grdSub->SetBookmark(place) && line >= 0)
+    if (grdSub->SetBookmark(place) && line >= 0 && grdSub->underMouse())
         grdSub->Scroll(0, grdSub->Row() - line);
     // Who has clicked at a row meanwhile meant the rows before.
     if (isSameQuery && HeldInput::WasLongEnoughToClick() && RowsOnScreen() != before)

@@ -47,6 +47,18 @@ TEST_F(RowsBelow, BelongToTheRecordWhereTheyWereBegun) {
     EXPECT_FALSE(grid.HasPendingEdit());
 }
 
+// Else the patient would be told that he has no appointment.
+TEST_F(RowsBelow, ShowAVisitThatAColleagueHasJustBooked) {
+    for (int i = 0; i < 40; ++i)
+        db.Con().Execute(u"INSERT INTO tblVisits (MainID, Price) VALUES (1, 50)"_s);
+    Open(u"qdfMain"_s);
+    grid.DoSort(Below(), u"Price"_s);
+    const int line = Below().Row();
+    db.Con().Execute(u"INSERT INTO tblVisits (MainID, Price) VALUES (1, 5)"_s);
+    grid.RquerySub();
+    EXPECT_EQ(Below().Row(), line + 1);
+}
+
 TEST_F(RowsBelow, AreRefusedUnderARecordThatWasDeletedMeanwhile) {
     Open(u"qdfMain"_s);
     Button(u"Add"_s).click();
