@@ -93,8 +93,7 @@ MyGrid::MyGrid(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*
         if (!ChooseMode() && !IsOnForUser(u"AutoRefresh"_s))
             return;
         // A click at a row may have ended the filter.
-        const bool isClick =
-            HeldInput::WasClick() && d->grdMain->isAncestorOf(QApplication::focusWidget());
+        const bool isClick = HeldInput::WasClickIn(*d->grdMain);
         const QVariant row = d->grdMain->Bookmark();
         Refresh({.statusText = u"Обновление..."_s,
                  .refreshTree = CDb::Instance().BuildTreeAfterFilters()});

@@ -7,6 +7,7 @@
 #include <QAbstractEventDispatcher>
 #include <QAction>
 #include <QApplication>
+#include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QMenu>
@@ -32,11 +33,13 @@ QList<QPointer<QWidget>> closing;
 QList<QPointer<QWidget>> replaced;
 /// A click at one of them has been dropped.
 bool hasMissed = false;
-/// Runs since the last key that was dropped after such a click.
-QElapsedTimer missedKey;
+/// Until then, texts belong to such a click.
+QDeadlineTimer textIsMissed;
 /// Runs since the handlers of the user's last click or key began.
 QElapsedTimer lastInput;
 bool wasClick = false;
+/// Null after a key.
+QPointer<QObject> clicked;
 /// When the key was pressed that closed a list last.
 quint64 closingKey = 0;
 
@@ -64,6 +67,11 @@ bool IsMissed(const QObject* receiver, QEvent::Type type) {
     return hasMissed;
 }
 
+bool IsHotKey(const QEvent& event) {
+    return event.type() == QEvent::KeyPress && static_cast<const QKeyEvent&>(event).modifiers() &
+                                                   (Qt::ControlModifier | Qt::AltModifier);
+}
+
 /// Returns the text that a key would write, which may be a line end, or an empty one.
 QString TextOf(const QEvent& event) {
     const auto* key =
@@ -71,20 +79,24 @@ QString TextOf(const QEvent& event) {
     return key && key->key() != Qt::Key_Escape ? key->text() : QString();
 }
 
+constexpr int pauseInText = 1500;
+
+void DropTexts(int milliseconds) {
+    textIsMissed.setRemainingTime(std::max<qint64>(textIsMissed.remainingTime(), milliseconds));
+}
+
 /// The second half of a double click whose first one was dropped must hit nothing, and the rest of
 /// a text must not go to the former cell.
 bool IsRestOfMissedClick(const QObject* receiver, const QEvent& event) {
-    constexpr int pause = 1500;
     // A window also gets the second half of a double click as a press.
-    const bool isNewClick = event.type() == QEvent::MouseButtonPress && receiver->isWidgetType();
-    if (isNewClick || (missedKey.isValid() && missedKey.hasExpired(pause)))
-        missedKey.invalidate();
-    if (!missedKey.isValid())
+    if (event.type() == QEvent::MouseButtonPress && receiver->isWidgetType())
+        textIsMissed = {};
+    if (textIsMissed.hasExpired())
         return false;
     const QString text = TextOf(event);
     // Whoever presses Enter again and again is heard after the pause.
     if (!text.isEmpty() && text.front().isPrint())
-        missedKey.start();
+        DropTexts(pauseInText);
     return !text.isEmpty() || event.type() == QEvent::MouseButtonDblClick;
 }
 
@@ -122,12 +134,13 @@ void LetHeldInputCome(int turns) {
 HeldInput::Handler::Handler(QObject* receiver, const QEvent& event) {
     const bool isRelease =
         event.type() == QEvent::MouseButtonRelease || event.type() == QEvent::KeyRelease;
+    QObject* doer = DoerOf(receiver);
+    m_counts = doer != nullptr;
     if (!isRelease) {
         lastInput.start();
         wasClick = event.isPointerEvent();
+        clicked = wasClick ? receiver : nullptr;
     }
-    QObject* doer = DoerOf(receiver);
-    m_counts = doer != nullptr;
     if (m_counts)
         running.append(doer);
 }
@@ -159,8 +172,13 @@ bool HeldInput::WasClick() {
     return wasClick;
 }
 
+bool HeldInput::WasClickIn(const QWidget& place) {
+    const auto* hit = qobject_cast<const QWidget*>(clicked);
+    return hit && place.isAncestorOf(hit);
+}
+
 void HeldInput::ClickHasMissed() {
-    missedKey.start();
+    DropTexts(pauseInText);
     Messages::Installed().ShowNotice(u"Таблица обновилась, щёлкните ещё раз"_s, 5);
 }
 
@@ -202,8 +220,12 @@ bool HeldInput::IsDropped(QObject* receiver, const QEvent& event) {
     // Qt needs every release to know which buttons are pressed.
     const bool release =
         event.type() == QEvent::MouseButtonRelease || event.type() == QEvent::KeyRelease;
-    if (!release && (IsMissed(receiver, event.type()) || IsRestOfMissedClick(receiver, event)))
+    if (!release && (IsMissed(receiver, event.type()) || IsRestOfMissedClick(receiver, event))) {
+        // The user may wait for the new record before he types its first value.
+        if (IsHotKey(event))
+            DropTexts(5000);
         return true;
+    }
     if (const auto* window = qobject_cast<QWindow*>(receiver))
         return !window->isVisible() && !release;
     const QObject* doer = DoerOf(receiver);

@@ -13,7 +13,7 @@ class QList;
 /// delivered after it.
 namespace HeldInput {
 
-/// Exists while the handlers of a button or a command run. Other receivers are ignored.
+/// Exists while the handlers of a click or key run. Those of buttons and commands are remembered.
 class Handler {
 public:
     Handler(QObject* receiver, const QEvent& event);
@@ -35,6 +35,8 @@ constexpr int longEnoughToClick = 500;
 bool WasLongEnoughToClick();
 /// Returns whether the user has clicked last, and pressed no key since.
 bool WasClick();
+/// Returns whether that click was inside this widget.
+bool WasClickIn(const QWidget& place);
 /// Drops the clicks that were made inside these widgets until now, and all keys and clicks that
 /// followed them. Call it when the widgets show something else, or a click would hit what the user
 /// has not seen.

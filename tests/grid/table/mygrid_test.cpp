@@ -11,12 +11,14 @@
 #include "ui/user.h"
 
 #include <QAbstractEventDispatcher>
+#include <QAction>
 #include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QFile>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QTableView>
+#include <QToolBar>
 
 #include <sqlite3.h>
 
@@ -427,6 +429,23 @@ TEST_F(ShownTable, ShowsWhatWasFilteredBeforeAnythingIsTypedThere) {
     user.Type(u"Х"_s);
     EXPECT_TRUE(grid.CommitPending());
     EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblMain WHERE City = 'Х'"_s).toInt(), 0);
+}
+
+TEST_F(ShownTable, HearsWhatIsTypedAfterAButtonHasEndedAFilter) {
+    grid.OpenGrid();
+    grid.resize(1600, 400);
+    grid.SetFiltersFullString(u"|-1|И||City|=|Ржев|"_s);
+    grid.Refresh();
+    user.Click(CellOf(grid.MainGrid(), 1, u"City"_s));
+    auto* button = grid.MainToolbar().findChild<QAction*>(u"FiltersUncheck"_s);
+    button->setVisible(true);
+    QCoreApplication::processEvents();
+    user.Click(*grid.MainToolbar().widgetForAction(button));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(grid.RecordCount(), 3);
+    user.Type(u"Х"_s);
+    EXPECT_TRUE(grid.CommitPending());
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblMain WHERE City = 'Х'"_s).toInt(), 1);
 }
 
 // His rights on the fields can't be asked for meanwhile.

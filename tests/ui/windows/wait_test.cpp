@@ -145,6 +145,32 @@ TEST(HeldInput, AClickAtWhatHasBeenReplacedIsDroppedWithWhatFollows) {
     });
 }
 
+// Else the first price of a new visit that was never begun would replace another one.
+TEST(HeldInput, WhatFollowsADroppedHotKeyIsDroppedAfterAPauseToo) {
+    auto* window = new SavingWindow;
+    RunProgram({
+        &User::Rest,
+        [&] { window->Open(); },
+        [&] {
+            window->name->setFocus();
+            User::Clicks(*window->apply);
+            User::Types(*window, Qt::Key_N, Qt::ControlModifier);
+            HeldInput::DropClicksAt({window->apply});
+        },
+        [] { Pause(2); },
+        [&] { User::Types(*window, Qt::Key_A); },
+        [&] { EXPECT_EQ(window->name->text(), QString()); },
+        [&] {
+            User::Clicks(*window->name);
+            User::Types(*window, Qt::Key_B);
+        },
+        [&] {
+            EXPECT_EQ(window->name->text(), u"b");
+            window->Unload();
+        },
+    });
+}
+
 TEST(HeldInput, WhatIsTypedWhileAWindowClosesReachesTheOneBelowButNoQuestion) {
     auto* below = new SavingWindow;
     for (const bool asks : {false, true}) {
