@@ -7,6 +7,7 @@
 #include "grid/cells/otherrecord.h"
 #include "grid/table/tablegrid.h"
 #include "ui/looks/icons.h"
+#include "ui/windows/keys.h"
 #include "util/messages.h"
 #include "util/values/value.h"
 
@@ -35,9 +36,7 @@ QString RefusalWithAdvice() {
 
 /// Returns whether the key would begin to edit the current cell.
 bool OpensCell(const QKeyEvent& key) {
-    const bool isCommand = key.modifiers() & (Qt::ControlModifier | Qt::AltModifier);
-    return key.key() == Qt::Key_F2 || key.matches(QKeySequence::Paste) ||
-           (!isCommand && !key.text().isEmpty() && key.text().front().isPrint());
+    return key.key() == Qt::Key_F2 || WritesText(key);
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "ui/boxes/messagebox.h"
 
+#include "ui/windows/heldinput.h"
+#include "ui/windows/keys.h"
 #include "ui/windows/pointer.h"
 #include "util/product.h"
 
@@ -32,6 +34,9 @@ public:
         setDefaultButton(text.defaultButton);
         qApp->installEventFilter(this);
         m_open.start();
+        // Whoever has chosen "карта" by "к", Enter has not read what that letter was answered.
+        if (HeldInput::IsTyping())
+            m_typed.start();
     }
 
     bool eventFilter(QObject* receiver, QEvent* event) override {
@@ -41,8 +46,7 @@ public:
 
 private:
     bool BelongsToText(const QKeyEvent& key) {
-        const bool isText = !key.text().isEmpty() && key.text().front().isPrint() &&
-                            !(key.modifiers() & (Qt::AltModifier | Qt::ControlModifier));
+        const bool isText = WritesText(key);
         const bool isLetter = isText && key.key() != Qt::Key_Space;
         const bool goesOn = m_typed.isValid() && m_typed.elapsed() < 1000;
         if (isLetter || (goesOn && key.key() == Qt::Key_Tab)) {

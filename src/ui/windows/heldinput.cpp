@@ -1,5 +1,6 @@
 #include "ui/windows/heldinput.h"
 
+#include "ui/windows/keys.h"
 #include "ui/windows/runlater.h"
 #include "util/messages.h"
 
@@ -38,6 +39,7 @@ QDeadlineTimer textIsMissed;
 /// Runs since the handlers of the user's last click or key began.
 QElapsedTimer lastInput;
 bool wasClick = false;
+bool isTyping = false;
 /// Null after a key.
 QPointer<QObject> clicked;
 /// When the key was pressed that closed a list last.
@@ -131,7 +133,7 @@ void LetHeldInputCome(int turns) {
 
 }  // namespace
 
-HeldInput::Handler::Handler(QObject* receiver, const QEvent& event) {
+HeldInput::Handler::Handler(QObject* receiver, const QEvent& event) : m_wasTyping(isTyping) {
     const bool isRelease =
         event.type() == QEvent::MouseButtonRelease || event.type() == QEvent::KeyRelease;
     QObject* doer = DoerOf(receiver);
@@ -141,11 +143,15 @@ HeldInput::Handler::Handler(QObject* receiver, const QEvent& event) {
         wasClick = event.isPointerEvent();
         clicked = wasClick ? receiver : nullptr;
     }
+    // A blank presses a button, and a letter chooses an item of a menu.
+    isTyping = event.type() == QEvent::KeyPress && !doer && !qobject_cast<QMenu*>(receiver) &&
+               WritesText(static_cast<const QKeyEvent&>(event));
     if (m_counts)
         running.append(doer);
 }
 
 HeldInput::Handler::~Handler() {
+    isTyping = m_wasTyping;
     if (m_counts)
         running.removeLast();
 }
@@ -175,6 +181,10 @@ bool HeldInput::WasClick() {
 bool HeldInput::WasClickIn(const QWidget& place) {
     const auto* hit = qobject_cast<const QWidget*>(clicked);
     return hit && place.isAncestorOf(hit);
+}
+
+bool HeldInput::IsTyping() {
+    return isTyping;
 }
 
 void HeldInput::ClickHasMissed() {

@@ -22,6 +22,7 @@ public:
 
 private:
     bool m_counts;
+    bool m_wasTyping;
 };
 
 void WaitBegins();
@@ -37,6 +38,8 @@ bool WasLongEnoughToClick();
 bool WasClick();
 /// Returns whether that click was inside this widget.
 bool WasClickIn(const QWidget& place);
+/// Returns whether the handlers of a key that writes a text are running. Enter may follow it.
+bool IsTyping();
 /// Drops the clicks that were made inside these widgets until now, and all keys and clicks that
 /// followed them. Call it when the widgets show something else, or a click would hit what the user
 /// has not seen.

@@ -92,6 +92,12 @@ QString HotKeyName(const QKeyEvent& event) {
     return types && IsEditingText() ? QString() : modifiers + key;
 }
 
+bool WritesText(const QKeyEvent& event) {
+    const bool isCommand = event.modifiers() & (Qt::ControlModifier | Qt::AltModifier);
+    return event.matches(QKeySequence::Paste) ||
+           (!isCommand && !event.text().isEmpty() && event.text().front().isPrint());
+}
+
 void SendKey(QWidget& control, Qt::Key key, Qt::KeyboardModifiers modifiers) {
     for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
         QKeyEvent event(type, key, modifiers);

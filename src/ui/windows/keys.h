@@ -19,5 +19,8 @@ public:
 /// keys that can't be hot keys, and for those that edit the focused text.
 QString HotKeyName(const QKeyEvent& event);
 
+/// Returns whether the key writes or pastes a text.
+bool WritesText(const QKeyEvent& event);
+
 /// Sends the key to a control as if the user pressed and released it.
 void SendKey(QWidget& control, Qt::Key key, Qt::KeyboardModifiers modifiers = {});

@@ -162,6 +162,10 @@ TEST_F(EditedTable, OverwritesNothingThatItsUserHasNotSeen) {
     Open(u"tblMain"_s);
     user.Click(CellOf(rows, 0, u"City"_s));
     colleague.Execute(u"UPDATE tblMain SET City = 'Ржев'"_s);
+    user.Press(Qt::Key_F2);
+    EXPECT_FALSE(rows.EditActive()) << "his text was meant for an empty cell";
+    user.Press(Qt::Key_F2);
+    user.Press(Qt::Key_End);
     user.Type(u"-2"_s);
     colleague.Execute(u"UPDATE tblMain SET Born = #1990-03-05#, City = 'Клин'"_s);
     // Opening the next cell reads the row again.

@@ -86,6 +86,27 @@ TEST(MsgBox, WhoeverGoesOnTypingAnswersNoQuestion) {
     EXPECT_EQ(type(Qt::Key(u'Н'), Qt::AltModifier), QMessageBox::No);
 }
 
+TEST(MsgBox, StaysWhenEnterFollowsTheLetterThatOpenedIt) {
+    QLineEdit line;
+    QObject::connect(&line, &QLineEdit::textEdited,
+                     [] { MsgBox({.text = u"Это значение изменилось"_s}); });
+    RunProgram({
+        [&] {
+            line.show();
+            line.activateWindow();
+            line.setFocus();
+        },
+        [] { User::Type(u"к"_s); },
+        [] {
+            User::Press(Qt::Key_Return);
+            EXPECT_TRUE(Shown<QMessageBox>().isVisible());
+            Pause(1.05);
+            User::Press(Qt::Key_Return);
+            EXPECT_EQ(QApplication::activeModalWidget(), nullptr);
+        },
+    });
+}
+
 TEST(MsgBox, TheHourglassIsBackAfterABox) {
     SetPointer(Pointer::Hourglass);
     Answer<int>([] { return MsgBox({.text = u"Готово"_s}); },

@@ -21,12 +21,11 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// Shows a notice and returns true if the value is no longer the one that the user saw.
-bool WarnOfUnseenChange(const GridColumn& column, const QVariant& seen) {
-    const bool differs = CellText(seen) != CellText(column.Value());
-    if (differs)
-        Messages::Installed().ShowNotice(u"Это значение тем временем изменилось"_s, 5);
-    return differs;
+const QString valueHasChanged = u"Это значение тем временем изменилось"_s;
+
+/// Returns whether the value is no longer the one that the user saw.
+bool IsUnseen(const GridColumn& column, const QVariant& seen) {
+    return CellText(seen) != CellText(column.Value());
 }
 
 /// Returns the value that typing changes. The time in a default was chosen by nobody, so a day that
@@ -66,7 +65,14 @@ bool CellEditor::Open(GridColumn& column, QChar key) {
     const QVariant seen = column.Value();
     if (!MayOpen(column, key))
         return false;
-    const bool isUnseen = WarnOfUnseenChange(column, seen);
+    // What he types was meant for the value that he saw.
+    if (IsUnseen(column, seen)) {
+        Messages::Installed().ShowMessage(valueHasChanged +
+                                              u".\n\nПосмотрите, что теперь в ячейке, "
+                                              u"и введите своё ещё раз, если нужно."_s,
+                                          Messages::Icon::Warning);
+        return false;
+    }
     Start(column, EditedText(column, column.Value()));
     m_box = new CellBox(column, m_parts.view.viewport());
     m_box->SetText(m_openedText);
@@ -77,9 +83,8 @@ bool CellEditor::Open(GridColumn& column, QChar key) {
     connect(m_box, &CellBox::Typed, this, &CellEditor::Typed);
     connect(m_box, &CellBox::LineCountChanged, this, &CellEditor::PlaceBox);
     m_parts.view.OpenBox(m_index);
-    // One key must not replace a text that the user has not seen, nor a page that he has opened to
-    // write on.
-    if (m_box && (isUnseen || (m_box->IsMultiline() && key.isNull())))
+    // One key must not replace a page that the user has opened to write on.
+    if (m_box && m_box->IsMultiline() && key.isNull())
         m_box->Select(int(m_openedText.size()), 0);
     m_parts.Tell([&](GridEvents& events) { events.ColEdit(column); });
     return IsOpenIn(column);
@@ -99,8 +104,10 @@ void CellEditor::Toggle(GridColumn& column) {
         return;
     const QVariant value = column.Value();
     // If another user has just set the tick, a click that was meant to set it must not clear it.
-    if (!MayOpen(column, u' ') || WarnOfUnseenChange(column, value))
+    if (!MayOpen(column, u' '))
         return;
+    if (IsUnseen(column, value))
+        return Messages::Installed().ShowNotice(valueHasChanged, 5);
     Start(column, CellText(value));
     m_parts.Tell([&](GridEvents& events) { events.ColEdit(column); });
     if (IsOpenIn(column)) {
