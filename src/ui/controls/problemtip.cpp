@@ -21,6 +21,8 @@ ProblemTip::ProblemTip(QWidget& field, const QString& problem)
     setWordWrap(true);
     setTextFormat(Qt::PlainText);
     setText(problem);
+    // It covers the next row.
+    setAttribute(Qt::WA_TransparentForMouseEvents);
     hide();
     // The caller may still move the focus to the field or scroll it into view.
     RunLater(this, [this] { Place(); });

@@ -14,6 +14,7 @@
 #include <QMenu>
 #include <QPointer>
 #include <QShortcut>
+#include <QTimer>
 #include <QToolButton>
 #include <QWindow>
 
@@ -185,6 +186,13 @@ bool HeldInput::WasClickIn(const QWidget& place) {
 
 bool HeldInput::IsTyping() {
     return isTyping;
+}
+
+void HeldInput::AfterClick(QObject& owner, const std::function<void()>& work) {
+    if (QApplication::mouseButtons() == Qt::NoButton)
+        RunLater(&owner, work);
+    else
+        QTimer::singleShot(20, &owner, [&owner, work] { AfterClick(owner, work); });
 }
 
 void HeldInput::ClickHasMissed() {

@@ -4,6 +4,8 @@
 #include <QPointer>
 #include <QWindow>
 
+#include <functional>
+
 class QEvent;
 class QWidget;
 template <typename T>
@@ -40,6 +42,9 @@ bool WasClick();
 bool WasClickIn(const QWidget& place);
 /// Returns whether the handlers of a key that writes a text are running. Enter may follow it.
 bool IsTyping();
+/// Runs the work as soon as no mouse button is pressed. A message that opened before would keep the
+/// release from the widget that was clicked.
+void AfterClick(QObject& owner, const std::function<void()>& work);
 /// Drops the clicks that were made inside these widgets until now, and all keys and clicks that
 /// followed them. Call it when the widgets show something else, or a click would hit what the user
 /// has not seen.

@@ -5,6 +5,7 @@
 #include "ui/grid/gridcontrol.h"
 #include "ui/user.h"
 
+#include <QDeadlineTimer>
 #include <QElapsedTimer>
 
 using namespace Qt::StringLiterals;
@@ -79,6 +80,47 @@ TEST_F(EditedTable, KeepsADateWhenSomethingElseIsTyped) {
     EXPECT_EQ(rows.EditText(), u"завтра"_s);
     rows.DiscardRow();
     EXPECT_FALSE(Value(u"SELECT Born FROM tblMain"_s).isNull());
+}
+
+// Else he would type the next birthday into the same row.
+TEST_F(EditedTable, TellsWhoLeavesARefusedText) {
+    db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Анна')"_s);
+    db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Вера')"_s);
+    Open(u"tblMain"_s);
+    user.Click(CellOf(rows, 0, u"Born"_s));
+    user.Type(u"31.02.1990"_s);
+    user.Press(Qt::Key_Return);
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(told.boxes.isEmpty()) << "he still looks at the cell";
+
+    const std::function<void()> ways[] = {
+        [&] { user.Press(Qt::Key_Down); },
+        [&] { user.Click(CellOf(rows, 1, u"Born"_s)); },
+    };
+    for (const auto& leave : ways) {
+        leave();
+        const QDeadlineTimer deadline(10'000);
+        while (told.boxes.isEmpty() && !deadline.hasExpired())
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 50);
+        EXPECT_EQ(std::exchange(told.boxes, {}).size(), 1);
+    }
+    user.Type(u"28.02.1990"_s);
+    EXPECT_TRUE(grid.CommitPending());
+    EXPECT_EQ(Value(u"SELECT Name FROM tblMain WHERE Born = #1990-02-28#"_s), u"Анна"_s);
+}
+
+TEST_F(EditedTable, ReplacesARefusedNumberByWhatIsTypedNext) {
+    db.Con().Execute(u"INSERT INTO tblVisits (Price) VALUES (10)"_s);
+    Open(u"tblVisits"_s);
+    user.Click(CellOf(rows, 0, u"Price"_s));
+    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Tab}) {
+        user.Type(u"1.500"_s);
+        user.Press(key);
+        ASSERT_TRUE(rows.EditActive());
+    }
+    user.Type(u"950"_s);
+    EXPECT_TRUE(grid.CommitPending());
+    EXPECT_EQ(Value(u"SELECT Price FROM tblVisits"_s), 950);
 }
 
 TEST_F(EditedTable, GivesAWebAddressASchemeOnlyWhenItHasNone) {

@@ -116,6 +116,7 @@ struct TypedValues : Records {
             return {};
         const QString kept = rows.EditText();
         EXPECT_TRUE(ShowsProblem(*rows.window())) << rows.ErrorText().toStdString();
+        EXPECT_EQ(std::exchange(told.boxes, {}), QStringList(rows.ErrorText())) << "he went down";
         user.Keys(u"Esc Esc"_s);
         EXPECT_FALSE(rows.EditActive());
         return kept;

@@ -64,6 +64,8 @@ TEST_F(GridLists, TypingReplacesARefusedTextBelowItsReason) {
     window->move(0, window->screen()->geometry().bottom() - 60);
     Do("'Яна'");
     user.Click(CellOf(grid, 0, u"Age"_s));
+    // The message comes first.
+    User::Rest();
     Do("'Вер'");
     QCoreApplication::processEvents();
     EXPECT_EQ(grid.EditText(), u"Вер"_s);

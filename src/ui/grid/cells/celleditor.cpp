@@ -5,6 +5,7 @@
 #include "ui/grid/griddropdown.h"
 #include "ui/grid/gridparts.h"
 #include "ui/typing/typingaids.h"
+#include "ui/windows/heldinput.h"
 #include "ui/windows/loadedwindows.h"
 #include "util/messages.h"
 #include "util/text/listedtexts.h"
@@ -122,9 +123,10 @@ void CellEditor::Toggle(GridColumn& column) {
         Cancel();
 }
 
-bool CellEditor::Close() {
+bool CellEditor::Close(bool leavesRow) {
     if (!IsOpen())
         return true;
+    const QScopedValueRollback leaving(m_leavesRow, leavesRow);
     // The host is still handling `BeforeColUpdate` for this text.
     if (m_isAsking)
         return false;
@@ -163,11 +165,11 @@ bool CellEditor::TakeFromList() {
     if (answer.kind == ListedAnswer::None)
         return !column.IsJoined() || RefuseUnlisted();
     if (answer.kind == ListedAnswer::Several) {
-        m_list.Open(column, own);
         const QString several = isWhole
                                     ? u"Значение '%1' есть в списке поля '%2' несколько раз."_s
                                     : u"С '%1' начинаются несколько значений в списке поля '%2'."_s;
-        return Refuse(several.arg(own, column.Caption()) + u" Выберите нужную строку списка."_s);
+        return Refuse(several.arg(own, column.Caption()) + u" Выберите нужную строку списка."_s,
+                      true);
     }
     GridDropDown* list = answer.isOnly ? column.DropDown() : nullptr;
     if (list && list->Find(answer.text, false))
@@ -207,19 +209,44 @@ bool CellEditor::Store() {
             return RefuseUnlisted();
     }
     const Values::TypedValue typed = Read();
-    if (!typed.problem.isEmpty())
+    if (!typed.problem.isEmpty()) {
+        // Else "1.500", Tab, "950" would be stored as 1.50095. A text is corrected letter by
+        // letter.
+        if (!Ado::IsText(GridColumns::TypeOf(column)))
+            ReturnToText();
         return Refuse(typed.problem);
+    }
     if (!m_parts.row.Begin())
         return false;
     const std::optional<DbError> error = m_parts.row.Put(column, typed.value);
     return !error || m_parts.Refuse(*error);
 }
 
-bool CellEditor::Refuse(const QString& problem) {
+bool CellEditor::Refuse(const QString& problem, bool opensList) {
     m_parts.errorText = problem;
+    m_parts.view.scrollTo(m_index);
     if (m_box)
         ProblemTip::Show(*m_box, problem);
+    if (HeldInput::WasClick() || m_leavesRow) {
+        if (std::exchange(m_untold, problem).isEmpty())
+            HeldInput::AfterClick(*this, [this, opensList] { TellProblem(opensList); });
+    } else if (opensList) {
+        m_list.Open(*m_column, OwnText());
+    }
     return false;
+}
+
+/// Whoever goes elsewhere types on there, and may not look at this cell.
+void CellEditor::TellProblem(bool opensList) {
+    // Empty when the cell has closed.
+    const QString problem = m_untold;
+    if (problem.isEmpty())
+        return;
+    Messages::Installed().ShowMessage(problem, Messages::Icon::Critical);
+    m_untold.clear();
+    ReturnToText();
+    if (opensList && IsOpen())
+        m_list.Open(*m_column, OwnText());
 }
 
 bool CellEditor::Refuses(const GridColumn& column, const QKeyEvent& key) {
@@ -238,6 +265,7 @@ void CellEditor::Cancel() {
 
 void CellEditor::End(bool unchanged) {
     m_column = nullptr;
+    m_untold.clear();
     m_list.Unmark();
     m_list.Close();
     RemoveBox();
@@ -268,8 +296,11 @@ void CellEditor::ReturnToText() {
         return;
     m_box->Ending().Hide();
     // One key must not erase a page.
-    if (!m_box->IsMultiline())
-        m_box->Select(0, int(Text().size()));
+    if (m_box->IsMultiline())
+        return;
+    // Another window may have the focus still.
+    m_selection = {0, int(Text().size())};
+    m_box->Select(m_selection.first, m_selection.second);
 }
 
 QVariant CellEditor::Stored() const {
@@ -405,6 +436,9 @@ bool CellEditor::eventFilter(QObject*, QEvent* event) {
             return false;
         case QEvent::KeyPress: {
             auto& key = *static_cast<QKeyEvent*>(event);
+            // What comes before the message was meant for the place to which he has gone.
+            if (!m_untold.isEmpty() && key.key() != Qt::Key_Escape)
+                return true;
             m_box->Ending().Press(key);
             return m_parts.keys.Press(key) || !m_box || Refuses(*m_column, key);
         }

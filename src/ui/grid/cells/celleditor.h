@@ -36,8 +36,9 @@ public:
     /// Changes a check box after a click or Space.
     void Toggle(GridColumn& column);
     /// Writes the text into the row and closes the cell. Returns false when the value was refused;
-    /// the cell then stays open with its text.
-    bool Close();
+    /// the cell then stays open with its text. With `leavesRow` the user goes on elsewhere, so a
+    /// message tells him that.
+    bool Close(bool leavesRow = false);
     /// Returns true when the key types a character that the column's mask has no place for.
     static bool Refuses(const GridColumn& column, const QKeyEvent& key);
     /// Closes the cell without storing its text. If the row was only changed in this cell, that
@@ -85,8 +86,10 @@ private:
     QVariant Stored() const;
     /// Returns the value for the typed text.
     Values::TypedValue Read() const;
-    /// Shows the problem below the cell and returns false.
-    bool Refuse(const QString& problem);
+    /// Shows the problem below the cell, and in a message to a user who goes elsewhere. Returns
+    /// false. With `opensList` he then chooses from the list.
+    bool Refuse(const QString& problem, bool opensList = false);
+    void TellProblem(bool opensList);
     /// Returns the text in the cell when the user sees no list with it, or else an empty one.
     QString TextWithoutList() const;
     bool RefuseUnlisted();
@@ -107,4 +110,6 @@ private:
     std::pair<int, int> m_selection;  ///< Start and length, while another widget has the focus.
     bool m_beganRow = false;
     bool m_isAsking = false;
+    bool m_leavesRow = false;
+    QString m_untold;  ///< What is wrong with the text, until the message about it has closed.
 };

@@ -25,7 +25,7 @@ bool GridCursor::MoveTo(int line, GridColumn& column) {
     const QVariant bookmark = saves ? m_parts.model.Bookmark(line) : Values::Null();
     const bool toNewRow = line == m_parts.model.EmptyLine();
     const int fromTop = line - m_parts.view.TopLine();
-    if (!m_parts.cell.Close() || (otherLine && !m_parts.row.Write()))
+    if (!m_parts.cell.Close(otherLine) || (otherLine && !m_parts.row.Write()))
         return false;
     if (m_parts.columns.IndexOf(column) < 0)
         return false;

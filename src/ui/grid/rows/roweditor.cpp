@@ -127,7 +127,7 @@ std::optional<DbError> RowEditor::Put(const GridColumn& column, const QVariant& 
 }
 
 bool RowEditor::Leave() {
-    const bool left = m_parts.cell.Close() && Write();
+    const bool left = m_parts.cell.Close(true) && Write();
     m_parts.cursor.Tell();
     return left;
 }
