@@ -87,6 +87,8 @@ TEST_F(EditedTable, TellsWhoLeavesARefusedText) {
     db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Анна')"_s);
     db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Вера')"_s);
     Open(u"tblMain"_s);
+    grid.SetFilterBarVisible(true);
+    QCoreApplication::processEvents();
     user.Click(CellOf(rows, 0, u"Born"_s));
     user.Type(u"31.02.1990"_s);
     user.Press(Qt::Key_Return);
@@ -96,6 +98,7 @@ TEST_F(EditedTable, TellsWhoLeavesARefusedText) {
     const std::function<void()> ways[] = {
         [&] { user.Press(Qt::Key_Down); },
         [&] { user.Click(CellOf(rows, 1, u"Born"_s)); },
+        [&] { user.Click(*grid.findChild<GridControl*>(u"grdFilters"_s)); },
     };
     for (const auto& leave : ways) {
         leave();

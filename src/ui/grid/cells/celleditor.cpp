@@ -242,7 +242,9 @@ void CellEditor::TellProblem(bool opensList) {
     const QString problem = m_untold;
     if (problem.isEmpty())
         return;
-    Messages::Installed().ShowMessage(problem, Messages::Icon::Critical);
+    // The click may have closed the window, for instance by its button "Отмена".
+    if (m_parts.grid.isVisible())
+        Messages::Installed().ShowMessage(problem, Messages::Icon::Critical);
     m_untold.clear();
     ReturnToText();
     if (opensList && IsOpen())
@@ -416,12 +418,18 @@ bool CellEditor::eventFilter(QObject*, QEvent* event) {
     if (!m_box)
         return false;
     switch (event->type()) {
-        case QEvent::FocusOut:
+        case QEvent::FocusOut: {
+            const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
             // It would look as if the user had chosen it. An open list is part of the cell.
-            if (static_cast<QFocusEvent*>(event)->reason() != Qt::PopupFocusReason)
+            if (reason != Qt::PopupFocusReason)
                 m_box->Ending().Hide();
             m_selection = {m_box->SelStart(), m_box->SelLength()};
+            // A click inside the grid closes the cell, and is told then.
+            if (reason == Qt::MouseFocusReason && !HeldInput::WasClickIn(m_parts.grid))
+                if (const QString problem = Read().problem; !problem.isEmpty())
+                    Refuse(problem);
             return false;
+        }
         case QEvent::MouseButtonDblClick:
             // The first click has opened the cell already.
             m_parts.Tell([&](GridEvents& events) { events.DblClick(m_parts.grid); });
