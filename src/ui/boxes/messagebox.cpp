@@ -34,7 +34,7 @@ public:
         setDefaultButton(text.defaultButton);
         qApp->installEventFilter(this);
         m_open.start();
-        // Whoever has chosen "карта" by "к", Enter has not read what that letter was answered.
+        // A typed letter has caused this message. The Enter that ends the text must not close it.
         if (HeldInput::IsTyping())
             m_typed.start();
     }

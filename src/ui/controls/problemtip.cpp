@@ -21,7 +21,7 @@ ProblemTip::ProblemTip(QWidget& field, const QString& problem)
     setWordWrap(true);
     setTextFormat(Qt::PlainText);
     setText(problem);
-    // It covers the next row.
+    // A click on the tip is meant for the row or box that it covers.
     setAttribute(Qt::WA_TransparentForMouseEvents);
     hide();
     // The caller may still move the focus to the field or scroll it into view.

@@ -97,6 +97,7 @@ bool AppWindow::OpenModal() {
     return m_loaded;
 }
 
+/// Shows the window and, if it takes them, gives it the keys that were pressed before.
 void AppWindow::ShowWithKeys(Qt::WindowModality modality) {
     if (isActiveWindow() || !TakesEarlierKeys())
         return Show(modality);

@@ -21,6 +21,7 @@ bool Look();
 /// or closed anything, which must not wait for such work.
 bool HasInput();
 
+/// An event that was held back, and who gets it.
 struct HeldEvent {
     QPointer<QObject> receiver;
     std::unique_ptr<QEvent> event;

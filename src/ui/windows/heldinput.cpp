@@ -35,7 +35,7 @@ QList<QPointer<QWidget>> closing;
 QList<QPointer<QWidget>> replaced;
 /// A click at one of them has been dropped.
 bool hasMissed = false;
-/// Until then, texts belong to such a click.
+/// What is typed until then was meant for the place of such a click, and is dropped.
 QDeadlineTimer textIsMissed;
 /// Runs since the handlers of the user's last click or key began.
 QElapsedTimer lastInput;
@@ -82,8 +82,11 @@ QString TextOf(const QEvent& event) {
     return key && key->key() != Qt::Key_Escape ? key->text() : QString();
 }
 
+// In milliseconds.
 constexpr int pauseInText = 1500;
+constexpr int pauseAfterHotKey = 5000;
 
+/// Drops what is typed for at least so long.
 void DropTexts(int milliseconds) {
     textIsMissed.setRemainingTime(std::max<qint64>(textIsMissed.remainingTime(), milliseconds));
 }
@@ -241,7 +244,7 @@ bool HeldInput::IsDropped(QObject* receiver, const QEvent& event) {
     if (!release && (IsMissed(receiver, event.type()) || IsRestOfMissedClick(receiver, event))) {
         // The user may wait for the new record before he types its first value.
         if (IsHotKey(event))
-            DropTexts(5000);
+            DropTexts(pauseAfterHotKey);
         return true;
     }
     if (const auto* window = qobject_cast<QWindow*>(receiver))

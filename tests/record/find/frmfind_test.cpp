@@ -121,7 +121,7 @@ TEST_F(Finding, ListsNoConfidentialColumnUnderAnyName) {
         EXPECT_FALSE(results.FindColumn(field)) << field.toStdString();
 }
 
-// While the table is busy they wait, and would else become the text of its current cell.
+// Otherwise the text would go into the current cell of the table.
 TEST_F(Finding, GetsTheTextThatWasTypedBeforeItsWindowWasThere) {
     Open(u"qdfMain"_s);
     user.Click(CellOf(grid.MainGrid(), 0, u"City"_s));

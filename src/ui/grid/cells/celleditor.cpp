@@ -236,7 +236,8 @@ bool CellEditor::Refuse(const QString& problem, bool opensList) {
     return false;
 }
 
-/// Whoever goes elsewhere types on there, and may not look at this cell.
+/// Shows the reason in a message: whoever goes elsewhere types on there and may not look at the
+/// tip.
 void CellEditor::TellProblem(bool opensList) {
     // Empty when the cell has closed.
     const QString problem = m_untold;
