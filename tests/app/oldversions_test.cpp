@@ -9,6 +9,7 @@
 #include "reports/writers/reportrun.h"
 #include "util/files/operations.h"
 #include "util/files/paths.h"
+#include "util/values/clock.h"
 #include "util/values/value.h"
 
 #include <QRegularExpression>
@@ -140,6 +141,8 @@ struct OldVersions : Practice {
     const QStringList views = {u"qdfMain"_s, u"qdfExams"_s, u"qdfConclusions"_s};
     const QString demo = folder.filePath(u"Demo.mdb"_s);
     const DataFolderForTests dataFolder{folder.path()};
+    // Reports print the minute, so it must not end between two that are compared.
+    const Values::ClockForTests clock{Values::Now()};
     MessageLog told;
 };
 

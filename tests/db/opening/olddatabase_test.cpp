@@ -7,6 +7,7 @@
 #include "db/upkeep/upgrade.h"
 #include "util/files/paths.h"
 #include "util/product.h"
+#include "util/values/clock.h"
 
 #include <QDir>
 #include <QFile>
@@ -77,6 +78,8 @@ struct BroughtDatabase : Practice {
     const QString converted = home.filePath(u"Клиника (2).mdb"_s);
     QByteArray before;
     DataFolderForTests dataFolder{folder.path()};
+    // A week after its last check the old database would be checked again, and its faults told.
+    const Values::ClockForTests clock{QDateTime({2026, 12, 27}, {12, 0})};
     ChoiceLog messages;
     ConversionScreen screen;
 };

@@ -17,12 +17,13 @@ TEST_F(TempFiles, OfThisRunGoAndThoseOfOthersStayForADay) {
         ASSERT_TRUE(file.setFileTime(QDateTime::currentDateTime().addSecs(-3600 * hours),
                                      QFileDevice::FileModificationTime));
     };
-    writeHoursAgo("temp_new.doc", 23);
-    writeHoursAgo("temp_old.doc", 25);
-    writeHoursAgo("temp_old.xlsx", 25);
-    writeHoursAgo("temp_old.mdb", 25);
-    writeHoursAgo("tempdb1.mdb", 25);
-    writeHoursAgo("template.doc", 25);
+    // Twice a year a day has another length.
+    writeHoursAgo("temp_new.doc", 22);
+    writeHoursAgo("temp_old.doc", 26);
+    writeHoursAgo("temp_old.xlsx", 26);
+    writeHoursAgo("temp_old.mdb", 26);
+    writeHoursAgo("tempdb1.mdb", 26);
+    writeHoursAgo("template.doc", 26);
     FileReplacement report(TempFile(u"temp_report.htm"_s));
     report.Commit();
     DeleteTempFiles();
