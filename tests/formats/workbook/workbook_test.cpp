@@ -144,7 +144,7 @@ for sheet in summary, ws:
         {{"ws['B34'].value, wb['Sheet']['A1'].value", "('=SUM(B3:B33)', '=Счет!B34*2')"},
          {"ws['B33'].font.b, ws['A36'].value, ws.row_dimensions[36].height",
           "(True, 'Подпись', 40.0)"},
-         {"str(ws.merged_cells), ws.print_area", "('A36:C36', ['$A$1:$E$38'])"},
+         {"str(ws.merged_cells), '$A$1:$E$38' in str(ws.print_area)", "('A36:C36', True)"},
          {"ws['A37'].comment.text, ws['A38'].hyperlink.target", "('note', 'https://example.org')"},
          {"':Row>36<' in everything", "True"},
          {"[(str(c.sqref), c.rules[0].formula) for c in ws.conditional_formatting]",

@@ -25,6 +25,8 @@ TEST(PopupMenu, RunsTheClickedItemThoughAnotherHasItsCaption) {
 
     QWidget owner;
     owner.show();
+    // A menu takes a click only when the mouse has moved since it opened.
+    user.Hover(owner);
     menu.Show(owner, owner.mapToGlobal(QPoint()));
     auto* shown = qobject_cast<QMenu*>(QApplication::activePopupWidget());
     ASSERT_TRUE(shown);
