@@ -100,7 +100,9 @@ private:
     }
 
     void AddChild(int age) {
-        Add(m_dice.Chance(50), age, m_father).phone = m_members.front().phone;
+        // Adding somebody may move the others in memory.
+        const QString phone = m_members.front().phone;
+        Add(m_dice.Chance(50), age, m_father).phone = phone;
     }
 
     QDate m_today;
