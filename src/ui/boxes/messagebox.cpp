@@ -31,7 +31,11 @@ public:
         // The text may contain user input, which must not be read as HTML.
         setTextFormat(Qt::PlainText);
         setTextInteractionFlags(Qt::TextSelectableByMouse);
-        setDefaultButton(text.defaultButton);
+        // Left alone, Qt takes the leftmost button, which is the one that cancels on some desktops.
+        // Buttons that this box doesn't have are ignored.
+        for (const QMessageBox::StandardButton button :
+             {QMessageBox::Ok, QMessageBox::Yes, QMessageBox::Retry, text.defaultButton})
+            setDefaultButton(button);
         qApp->installEventFilter(this);
         m_open.start();
         // A typed letter has caused this message. The Enter that ends the text must not close it.

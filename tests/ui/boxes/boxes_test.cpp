@@ -7,6 +7,7 @@
 #include "ui/windows/wait.h"
 
 #include <QApplication>
+#include <QDialogButtonBox>
 #include <QFile>
 #include <QFileDialog>
 #include <QInputDialog>
@@ -61,6 +62,24 @@ TEST(MsgBox, TheHookNamesTheCancelButtonOfTheNextBoxOnly) {
     InstallMsgBoxHook(u"Перейти..."_s);
     EXPECT_EQ(Answer<Button>(ask, pressEsc(u"Перейти..."_s, false)), QMessageBox::Cancel);
     EXPECT_EQ(Answer<Button>(ask, pressEsc(u"Отмена"_s, true)), QMessageBox::Cancel);
+}
+
+TEST(MsgBox, EnterAcceptsWhereverTheDesktopPutsTheButton) {
+    qApp->setStyleSheet(
+        u"QDialogButtonBox { button-layout: %1 }"_s.arg(QDialogButtonBox::GnomeLayout));
+    using Box = QMessageBox;
+    const std::pair<Box::StandardButton, Box::StandardButtons> cases[] = {
+        {Box::Yes, Box::Yes | Box::No | Box::Cancel},
+        {Box::Ok, Box::Ok | Box::Cancel},
+        {Box::Retry, Box::Abort | Box::Retry | Box::Ignore},
+    };
+    for (const auto& [accepting, buttons] : cases) {
+        const auto ask = [&] { return MsgBox({.text = u"Продолжить?"_s, .buttons = buttons}); };
+        const auto pressEnter = [] { User::Types(Shown<Box>(), Qt::Key_Return); };
+        User::Rest();
+        EXPECT_EQ(Answer<Box::StandardButton>(ask, pressEnter), accepting);
+    }
+    qApp->setStyleSheet({});
 }
 
 TEST(MsgBox, WhoeverGoesOnTypingAnswersNoQuestion) {
