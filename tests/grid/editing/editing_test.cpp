@@ -226,6 +226,16 @@ TEST_F(EditedTable, OverwritesNothingThatItsUserHasNotSeen) {
     colleague.Execute(u"UPDATE tblMain SET Paid = 1"_s);
     user.Click(CellOf(rows, 0, u"Paid"_s));
     EXPECT_EQ(Value(u"SELECT Paid FROM tblMain"_s), true) << "the click was meant to set the tick";
+
+    // Leaving a changed row reads all rows again before the click counts.
+    db.Con().Execute(u"INSERT INTO tblMain (Name) VALUES ('Вера')"_s);
+    grid.OpenGrid();
+    EXPECT_TRUE(Type(u"City"_s, u"Тверь"_s));
+    colleague.Execute(u"UPDATE tblMain SET Paid = 1 WHERE Name = 'Вера'"_s);
+    user.Click(CellOf(rows, 1, u"Paid"_s));
+    EXPECT_EQ(Value(u"SELECT Paid FROM tblMain WHERE Name = 'Вера'"_s), true);
+    user.Click(CellOf(rows, 1, u"Paid"_s));
+    EXPECT_EQ(Value(u"SELECT Paid FROM tblMain WHERE Name = 'Вера'"_s), false);
 }
 
 TEST_F(EditedTable, WaitsOnceForALockedDatabase) {

@@ -22,8 +22,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString valueHasChanged = u"Это значение тем временем изменилось"_s;
-
 /// Returns whether the value is no longer the one that the user saw.
 bool IsUnseen(const GridColumn& column, const QVariant& seen) {
     return CellText(seen) != CellText(column.Value());
@@ -68,10 +66,10 @@ bool CellEditor::Open(GridColumn& column, QChar key) {
         return false;
     // What he types was meant for the value that he saw.
     if (IsUnseen(column, seen)) {
-        Messages::Installed().ShowMessage(valueHasChanged +
-                                              u".\n\nПосмотрите, что теперь в ячейке, "
-                                              u"и введите своё ещё раз, если нужно."_s,
-                                          Messages::Icon::Warning);
+        Messages::Installed().ShowMessage(
+            u"Это значение тем временем изменилось.\n\nПосмотрите, что теперь в ячейке, "
+            u"и введите своё ещё раз, если нужно."_s,
+            Messages::Icon::Warning);
         return false;
     }
     Start(column, EditedText(column, column.Value()));
@@ -100,19 +98,14 @@ void CellEditor::Start(GridColumn& column, const QString& text) {
     m_beganRow = false;
 }
 
-void CellEditor::Toggle(GridColumn& column) {
-    if (!Close())
+void CellEditor::Toggle(GridColumn& column, bool wasTicked) {
+    if (!Close() || !MayOpen(column, u' '))
         return;
-    const QVariant value = column.Value();
-    // If another user has just set the tick, a click that was meant to set it must not clear it.
-    if (!MayOpen(column, u' '))
-        return;
-    if (IsUnseen(column, value))
-        return Messages::Installed().ShowNotice(valueHasChanged, 5);
-    Start(column, CellText(value));
+    Start(column, CellText(column.Value()));
     m_parts.Tell([&](GridEvents& events) { events.ColEdit(column); });
     if (IsOpenIn(column)) {
-        SetValue(IsTicked(value) ? 0 : -1);
+        // If another user has set the tick meanwhile, it stays.
+        SetValue(wasTicked ? 0 : -1);
         // The user has seen the error already; `Close` would show it again.
         if (!m_parts.row.Begin())
             return Cancel();

@@ -33,8 +33,8 @@ public:
     /// Opens a cell of the current row, however the user does it. `key` is the character that he
     /// typed. Returns false when the cell may not be opened.
     bool Open(GridColumn& column, QChar key = {});
-    /// Changes a check box after a click or Space.
-    void Toggle(GridColumn& column);
+    /// Changes a check box that the user has seen ticked or not.
+    void Toggle(GridColumn& column, bool wasTicked);
     /// Writes the text into the row and closes the cell. Returns false when the value was refused;
     /// the cell then stays open with its text. With `leavesRow` the user goes on elsewhere, so a
     /// message tells him that.

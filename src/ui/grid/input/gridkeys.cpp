@@ -1,5 +1,6 @@
 #include "ui/grid/input/gridkeys.h"
 
+#include "ui/grid/celltext.h"
 #include "ui/grid/gridparts.h"
 #include "ui/grid/input/arranging.h"
 
@@ -195,7 +196,7 @@ bool GridKeys::Type(const QKeyEvent& event) {
     }
     const bool isTick = column.Items().GetPresentation() == ValueItems::CheckBox;
     if (isTick && event.key() == Qt::Key_Space) {
-        m_parts.cell.Toggle(column);
+        m_parts.cell.Toggle(column, IsTicked(column.Value()));
         return true;
     }
     const bool isCommand = event.modifiers() & (Qt::ControlModifier | Qt::AltModifier);

@@ -1,5 +1,6 @@
 #include "ui/grid/input/gridmouse.h"
 
+#include "ui/grid/celltext.h"
 #include "ui/grid/gridparts.h"
 
 #include <QApplication>
@@ -26,6 +27,8 @@ void GridMouse::Press(QMouseEvent& event) {
         return;
     }
     const QVariant clicked = m_parts.model.Bookmark(cell.line);
+    // Saving the row before may bring other users' changes.
+    m_wasTicked = IsTicked(m_parts.model.Value(cell.line, GridColumns::FieldOf(*cell.column)));
     if (isLeft)
         m_parts.marks.Set({});
     else
@@ -81,7 +84,7 @@ void GridMouse::Click(QPoint point) {
     if (m_parts.rowClicked)
         return m_parts.rowClicked();
     if (column.Items().GetPresentation() == ValueItems::CheckBox)
-        return m_parts.cell.Toggle(column);
+        return m_parts.cell.Toggle(column, m_wasTicked);
     if (!m_wasCurrent || &column != m_parts.cursor.Column())
         return;
     if (m_parts.painter.ButtonRect(column).contains(point))

@@ -45,6 +45,8 @@ private:
     /// The column in which the left button was pressed.
     QPointer<GridColumn> m_column;
     bool m_wasCurrent = false;
+    /// What the pressed cell showed if it is a check box.
+    bool m_wasTicked = false;
     /// On the screen. None if the pressed row could not become current.
     std::optional<QPoint> m_pressedAt;
     QVariant m_pressedRow;
