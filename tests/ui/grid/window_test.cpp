@@ -1,5 +1,6 @@
 #include "ui/grid/gridhost.h"
 #include "ui/user.h"
+#include "ui/windows/wait.h"
 
 #include <QApplication>
 #include <QLayout>
@@ -103,6 +104,16 @@ TEST_F(GridTest, TipsShowWhatIsCutOff) {
     };
     EXPECT_EQ(tip(u"Age"_s), QString());
     EXPECT_EQ(tip(u"Name"_s), u"Борис"_s);
+}
+
+TEST_F(GridInWindow, NoTipComesWhenTheMouseHasGoneOn) {
+    grid.FindColumn(u"Name"_s)->SetWidth(300);
+    grid.SetTipDelay(20);
+    user.Hover(CellOf(grid, 1, u"Name"_s));
+    user.Hover(CellOf(grid, 0, u"Name"_s));
+    user.Hover({button, button.rect().center()});
+    Pause(0.1);
+    EXPECT_EQ(QToolTip::text(), QString());
 }
 
 TEST_F(GridTest, AnErrorOfAHandlerKeepsTheCellOpen) {

@@ -29,7 +29,9 @@ void CellTips::Show() {
     const GridView& view = m_parts.view;
     const GridControl::Place place = m_parts.frame.PlaceAt(m_point);
     const QPoint inRows = view.viewport()->mapFrom(&m_parts.grid, m_point);
-    if (place == GridControl::Place::Outside || !m_parts.grid.isVisible())
+    // The mouse may have gone on to something that shows a tip of its own.
+    if (place == GridControl::Place::Outside || !m_parts.grid.isVisible() ||
+        !m_parts.grid.underMouse())
         return;
     GridColumn& column = m_parts.columns[view.columnAt(inRows.x())];
     const bool isCell = place == GridControl::Place::Data;
