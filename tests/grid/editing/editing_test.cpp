@@ -238,6 +238,14 @@ TEST_F(EditedTable, OverwritesNothingThatItsUserHasNotSeen) {
     EXPECT_EQ(Value(u"SELECT Paid FROM tblMain WHERE Name = 'Вера'"_s), false);
 }
 
+TEST_F(EditedTable, BeginsARowWithAValueThatIsAlsoTheDefault) {
+    Set(u"tblMain.Paid.DefaultValue"_s, u"Да"_s);
+    Open(u"tblMain"_s);
+    user.Click(CellOf(rows, 0, u"Paid"_s));
+    EXPECT_TRUE(grid.CommitPending());
+    EXPECT_EQ(Value(u"SELECT COUNT(*) FROM tblMain WHERE Paid"_s), 1);
+}
+
 TEST_F(EditedTable, WaitsOnceForALockedDatabase) {
     db.Con().Execute(u"ALTER TABLE tblUsers ADD COLUMN UserPassword TEXT(255)"_s);
     Set(u"tblUsers.UserPassword.Unique"_s, u"2"_s);

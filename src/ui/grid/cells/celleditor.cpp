@@ -128,8 +128,12 @@ bool CellEditor::Close(bool leavesRow) {
         marked && !Take(marked->value, marked->dropDown))
         return false;
     const bool isBeginning = m_box && m_box->Ending().IsOpen();
-    const bool changed =
-        m_exact ? CellText(*m_exact) != CellText(Stored()) : isBeginning || Text() != m_openedText;
+    const bool hasOtherText = isBeginning || Text() != m_openedText;
+    // A row that was begun for this cell may hold the chosen value already, as its default.
+    const bool isFirst = m_beganRow && m_parts.row.IsNew();
+    const bool changed = m_exact && !(isFirst && hasOtherText)
+                             ? CellText(*m_exact) != CellText(Stored())
+                             : hasOtherText;
     if (changed && !Store()) {
         if (m_box && !m_box->Field().hasFocus())
             ReturnToText();
