@@ -9,9 +9,13 @@
 #include "util/messages.h"
 #include "util/product.h"
 
+#include <QCheckBox>
+#include <QGroupBox>
+#include <QKeyEvent>
 #include <QLibraryInfo>
 #include <QLocale>
 #include <QPointer>
+#include <QRadioButton>
 #include <QScopedValueRollback>
 #include <QStyle>
 #include <QTextDocumentFragment>
@@ -92,6 +96,7 @@ Application::Application(int& argc, char** argv) : QApplication(argc, argv) {
     ChooseIconTheme();
     if (style()->name() == "fusion"_L1)
         setStyle(new OutlinedStyle);
+    installEventFilter(this);
 }
 
 bool Application::notify(QObject* receiver, QEvent* event) {
@@ -120,6 +125,21 @@ bool Application::notify(QObject* receiver, QEvent* event) {
         Tell(guarded ? PlaceOf(*guarded) : QString(), error);
         return true;
     }
+}
+
+/// On some desktops, Qt lets Enter press what Space presses: it would change a check box, and get
+/// lost in a group box. An ignored key goes on to the window, which presses its default button.
+bool Application::eventFilter(QObject* receiver, QEvent* event) {
+    if (event->type() != QEvent::KeyPress)
+        return false;
+    const int key = static_cast<QKeyEvent*>(event)->key();
+    const bool isSwitch = qobject_cast<QCheckBox*>(receiver) ||
+                          qobject_cast<QRadioButton*>(receiver) ||
+                          qobject_cast<QGroupBox*>(receiver);
+    if (!isSwitch || (key != Qt::Key_Return && key != Qt::Key_Enter))
+        return false;
+    event->ignore();
+    return true;
 }
 
 bool Application::event(QEvent* event) {

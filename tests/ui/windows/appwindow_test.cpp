@@ -7,6 +7,8 @@
 #include "util/messages.h"
 
 #include <QApplication>
+#include <QCheckBox>
+#include <QGroupBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -62,6 +64,14 @@ private:
         noted += objectName() + u' ' + event;
         if (on)
             on(event);
+    }
+};
+
+/// Takes Enter for itself, as on some desktops.
+template <class Control>
+class TakingEnter : public Control {
+    bool event(QEvent* event) override {
+        return event->type() == QEvent::KeyPress || Control::event(event);
     }
 };
 
@@ -240,6 +250,27 @@ TEST(AppWindow, EnterAndEscPressTheirButtonsOnlyWhereTheyAreNamed) {
             window->Unload();
         },
     });
+    TakeNoted();
+}
+
+TEST(AppWindow, EnterPressesTheDefaultButtonFromACheckBoxOnEveryDesktop) {
+    auto* window = new NotingWindow(u"window"_s);
+    window->SetDefaultButton(window->ok);
+    auto* group = new TakingEnter<QGroupBox>;
+    auto* box = new TakingEnter<QCheckBox>;
+    (new QVBoxLayout(group))->addWidget(box);
+    window->layout()->addWidget(group);
+    int pressed = 0;
+    QObject::connect(window->ok, &QPushButton::clicked, [&] { ++pressed; });
+    RunProgram({
+        [&] { window->Open(); },
+        [&] {
+            box->setFocus();
+            User::Types(*window, Qt::Key_Return);
+        },
+        [&] { window->Unload(); },
+    });
+    EXPECT_EQ(pressed, 1);
     TakeNoted();
 }
 
