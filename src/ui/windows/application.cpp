@@ -6,6 +6,7 @@
 #include "ui/windows/busyinput.h"
 #include "ui/windows/gesture.h"
 #include "ui/windows/heldinput.h"
+#include "ui/windows/keys.h"
 #include "util/messages.h"
 #include "util/product.h"
 
@@ -130,16 +131,14 @@ bool Application::notify(QObject* receiver, QEvent* event) {
 /// On some desktops, Qt lets Enter press what Space presses: it would change a check box, and get
 /// lost in a group box. An ignored key goes on to the window, which presses its default button.
 bool Application::eventFilter(QObject* receiver, QEvent* event) {
-    if (event->type() != QEvent::KeyPress)
+    if (event->type() != QEvent::KeyPress || !IsEnter(*static_cast<QKeyEvent*>(event)))
         return false;
-    const int key = static_cast<QKeyEvent*>(event)->key();
     const bool isSwitch = qobject_cast<QCheckBox*>(receiver) ||
                           qobject_cast<QRadioButton*>(receiver) ||
                           qobject_cast<QGroupBox*>(receiver);
-    if (!isSwitch || (key != Qt::Key_Return && key != Qt::Key_Enter))
-        return false;
-    event->ignore();
-    return true;
+    if (isSwitch)
+        event->ignore();
+    return isSwitch;
 }
 
 bool Application::event(QEvent* event) {

@@ -1,5 +1,7 @@
 #include "ui/windows/gesture.h"
 
+#include "ui/windows/keys.h"
+
 #include <QApplication>
 #include <QKeyEvent>
 #include <QMouseEvent>
@@ -25,10 +27,6 @@ struct Enter {
 Click lastClick;
 std::optional<Enter> lastEnter;  ///< Empty when another key or button was pressed after it.
 quint64 lastRelease = 0;
-
-bool IsEnter(const QKeyEvent& key) {
-    return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
-}
 
 /// Returns whether the place lies in an open list, in a menu or in one of its submenus.
 bool IsInPopup(QPoint place) {

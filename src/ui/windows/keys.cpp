@@ -92,6 +92,10 @@ QString HotKeyName(const QKeyEvent& event) {
     return types && IsEditingText() ? QString() : modifiers + key;
 }
 
+bool IsEnter(const QKeyEvent& event) {
+    return event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
+}
+
 bool WritesText(const QKeyEvent& event) {
     const bool isCommand = event.modifiers() & (Qt::ControlModifier | Qt::AltModifier);
     return event.matches(QKeySequence::Paste) ||

@@ -19,6 +19,8 @@ public:
 /// keys that can't be hot keys, and for those that edit the focused text.
 QString HotKeyName(const QKeyEvent& event);
 
+bool IsEnter(const QKeyEvent& event);
+
 /// Returns whether the key writes or pastes a text.
 bool WritesText(const QKeyEvent& event);
 

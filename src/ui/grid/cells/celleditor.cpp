@@ -131,9 +131,8 @@ bool CellEditor::Close(bool leavesRow) {
     const bool hasOtherText = isBeginning || Text() != m_openedText;
     // A row that was begun for this cell may hold the chosen value already, as its default.
     const bool isFirst = m_beganRow && m_parts.row.IsNew();
-    const bool changed = m_exact && !(isFirst && hasOtherText)
-                             ? CellText(*m_exact) != CellText(Stored())
-                             : hasOtherText;
+    const bool changed = (isFirst && hasOtherText) ||
+                         (m_exact ? CellText(*m_exact) != CellText(Stored()) : hasOtherText);
     if (changed && !Store()) {
         if (m_box && !m_box->Field().hasFocus())
             ReturnToText();

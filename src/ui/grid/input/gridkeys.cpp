@@ -3,6 +3,7 @@
 #include "ui/grid/celltext.h"
 #include "ui/grid/gridparts.h"
 #include "ui/grid/input/arranging.h"
+#include "ui/windows/keys.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -16,10 +17,6 @@ namespace {
 bool OpensList(const QKeyEvent& event) {
     return event.key() == Qt::Key_F4 ||
            (event.key() == Qt::Key_Down && event.modifiers() == Qt::AltModifier);
-}
-
-bool IsEnter(const QKeyEvent& event) {
-    return event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
 }
 
 bool IsTab(const QKeyEvent& event) {
